@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { recalculateReservationLine } from './reserve.ts'
+import { calculateOrderedQuantityAndTotal } from './reserve.ts'
 
 test.each([
   ['without changes keeps the ordered quantity, although the phone sends only the quantity still to be delivered', { Amount: 10, SendedAmount: 4 }, 6, 10],
@@ -11,7 +11,7 @@ test.each([
   const line = { ...stored, Price: 2, TotalPrice: stored.Amount * 2 }
   // A deleted line is sent with quantity 0, but with its old total.
   expect(
-    recalculateReservationLine({ ...line, Amount: sent, TotalPrice: sent * 2 || line.TotalPrice }, line),
+    calculateOrderedQuantityAndTotal({ ...line, Amount: sent, TotalPrice: sent * 2 || line.TotalPrice }, line),
   ).toEqual({ Amount, TotalPrice: Amount * 2 })
 })
 
@@ -20,7 +20,7 @@ test.each([
   ['products whose total price was typed as a round number', 300, 150, 0.3333, 100],
 ])('%s keep their total price if their reservation is saved without changes after a partial delivery', (_, Amount, SendedAmount, Price, TotalPrice) => {
   const rest = Number((Amount - SendedAmount).toFixed(4))
-  expect(recalculateReservationLine(
+  expect(calculateOrderedQuantityAndTotal(
     { Amount: rest, SendedAmount, Price, TotalPrice: Number((rest * Price).toFixed(2)) },
     { Amount, SendedAmount, Price, TotalPrice },
   )).toEqual({ Amount, TotalPrice })

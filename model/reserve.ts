@@ -77,7 +77,7 @@ type OrderedLine = Pick<ReserveOrderProduct, 'Amount' | 'SendedAmount' | 'Price'
  * delivered, or the whole quantity if nothing is pending; a deleted line has quantity 0. What was delivered stays ordered,
  * and an unchanged line keeps its total.
  */
-export const recalculateReservationLine = (edited: OrderedLine, stored: OrderedLine) => {
+export const calculateOrderedQuantityAndTotal = (edited: OrderedLine, stored: OrderedLine) => {
   const { SendedAmount: shownDelivered = 0 } = edited
   const isPending = stored.Amount > shownDelivered
   const delivered = (edited.Amount ? isPending ? shownDelivered : 0 : stored.SendedAmount) ?? 0

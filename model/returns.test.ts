@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findReturnExcess, calculateRefund, findExcessWithoutSale, withoutGoods, withoutReturns, calculateReturnedValue, type Returnable } from './returns.ts'
+import { findReturnExcess, calculateRefund, findExcessWithoutSale, remainingLines, withoutReturns, calculateReturnedValue, type Returnable } from './returns.ts'
 import { cents } from './rounding.ts'
 
 const createLine = (ProductID: number, Amount: number, Price: number, Spec = '') => ({ ProductID, Spec, Amount, Price })
@@ -32,10 +32,10 @@ test.each<[string, Returnable, number, Partial<Returnable>]>([
 
 test('returned products are subtracted from the sale line with the same size first, then from the one with the same price, in whatever order they are returned', () => {
   const lines = [createLine(1, 2, 10), createLine(1, 3, 8), createLine(2, 1, 5)]
-  expect(withoutGoods(lines, [createLine(1, 1, 8)])).toEqual([createLine(1, 2, 10), createLine(1, 2, 8), createLine(2, 1, 5)])
-  expect(withoutGoods(lines, [createLine(1, 1, 9), createLine(1, 2, 10)])).toEqual([createLine(1, 2, 8), createLine(2, 1, 5)])
+  expect(remainingLines(lines, [createLine(1, 1, 8)])).toEqual([createLine(1, 2, 10), createLine(1, 2, 8), createLine(2, 1, 5)])
+  expect(remainingLines(lines, [createLine(1, 1, 9), createLine(1, 2, 10)])).toEqual([createLine(1, 2, 8), createLine(2, 1, 5)])
   const coats = [createLine(1, 1, 900, '黑色 M'), createLine(1, 1, 900, '驼色 L')]
-  expect(withoutGoods(coats, [createLine(1, 1, 850, '驼色 L')])).toEqual(coats.slice(0, 1))
+  expect(remainingLines(coats, [createLine(1, 1, 850, '驼色 L')])).toEqual(coats.slice(0, 1))
 })
 
 test('the products of a sale refund the same total whether they are returned one by one or all at once', () => {

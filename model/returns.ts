@@ -84,9 +84,9 @@ export const subtractGoods = <Line extends PricedGoods, Goods extends PricedGood
   return { left, over: excess.filter(({ Amount }) => Amount > 0) }
 }
 
-/** Lines of which something remains after `goods` were subtracted. */
-export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], goods: readonly PricedGoods[]) =>
-  subtractGoods(lines, goods).left.filter(({ Amount }) => Amount > 0)
+/** Lines of which something remains after `goodsToSubtract` were subtracted. */
+export const remainingLines = <Line extends PricedGoods>(lines: readonly Line[], goodsToSubtract: readonly PricedGoods[]) =>
+  subtractGoods(lines, goodsToSubtract).left.filter(({ Amount }) => Amount > 0)
 
 const sumValueAfterDiscount = (lines: readonly SoldGoods[]) => lines.reduce(
   (all, { TotalPriceFinal, Amount, SoldAmount }) => cents(all + cents(TotalPriceFinal * Amount / SoldAmount)),
@@ -104,7 +104,7 @@ const isRoundingDifference = (difference: number, { Lines, TotalPriceFinal }: Tr
 const sumRoundingDifferences = (lines: readonly SoldGoods[], returns: readonly Traded[]) => {
   let [rounded, before] = [0, sumValueAfterDiscount(lines)]
   for (const [index, back] of returns.entries()) {
-    const after = sumValueAfterDiscount(withoutGoods(lines, returns.slice(0, index + 1).flatMap(({ Lines }) => Lines)))
+    const after = sumValueAfterDiscount(remainingLines(lines, returns.slice(0, index + 1).flatMap(({ Lines }) => Lines)))
     const difference = cents(before - after - back.TotalPriceFinal)
     if (isRoundingDifference(difference, back)) rounded = cents(rounded + difference)
     before = after
@@ -116,7 +116,7 @@ const sumRoundingDifferences = (lines: readonly SoldGoods[], returns: readonly T
 export const withoutReturns = (source: Returnable, returns: readonly Traded[]): Returnable => {
   const left = {
     ...source,
-    Lines: withoutGoods(source.Lines, returns.flatMap(({ Lines }) => Lines)),
+    Lines: remainingLines(source.Lines, returns.flatMap(({ Lines }) => Lines)),
     Rounded: sumRoundingDifferences(source.Lines, returns),
   }
   for (const field of ['TotalPrice', 'TotalPriceFinal', 'Pay', 'CardPay', 'PointPay', 'PointTransPrice', 'Point'] as const) {
@@ -130,7 +130,7 @@ export const withoutReturns = (source: Returnable, returns: readonly Traded[]): 
  * up to the same total.
  */
 export const calculateReturnedValue = (left: Pick<Returnable, 'Lines' | 'TotalPriceFinal' | 'Rounded'>, goods: readonly PricedGoods[]) => {
-  const kept = sumValueAfterDiscount(withoutGoods(left.Lines, goods))
+  const kept = sumValueAfterDiscount(remainingLines(left.Lines, goods))
   return Math.max(0, Math.min(left.TotalPriceFinal, cents(sumValueAfterDiscount(left.Lines) - kept + (kept ? 0 : left.Rounded ?? 0))))
 }
 

@@ -7,11 +7,11 @@ import { extract } from 'tar'
 import { expect, test } from 'vitest'
 import { digestOf } from '#server/accounts/passwords.ts'
 import { openDb } from '#server/data/db.ts'
-import { startServer, createTestFolder } from '#server/testing/testServer.ts'
+import { startServerProcess, createTestFolder } from '#server/testing/testServer.ts'
 
 test('a backup that is made while phones are selling contains the pictures, and balances that match their movements', async () => {
   const folder = createTestFolder()
-  const { url } = await startServer(folder, { DEMO_PASSWORD: 'abc123' })
+  const { url } = await startServerProcess(folder, { DEMO_PASSWORD: 'abc123' })
   const callApi = async (path: string, body: object) =>
     (await fetch(`${url}/salesapi/api${path}`, { method: 'POST', body: JSON.stringify(body) })).json()
   const { Data: { Token } } = await callApi(`/user/applet/login/${'0'.repeat(32)}`, { Mobile: '13800138000', Password: digestOf('abc123') })
@@ -62,7 +62,7 @@ test('a backup that is made while phones are selling contains the pictures, and 
 
   // Phones that went on selling after the backup stay signed in, but refer to data that are gone. The server refuses these,
   // and gives new sales numbers that no lost sale can have.
-  const restartedServer = await startServer(restored, {})
+  const restartedServer = await startServerProcess(restored, {})
   const sell = async (headers: Record<string, string>) =>
     (await fetch(`${restartedServer.url}/salesapi/api/salesorderinfo/${Token}`, { method: 'POST', body: JSON.stringify(sale), headers })).json()
   expect(await sell({ book: 'first' })).toMatchObject({ ret: -1, Msg: '门店已切换，请重新选择门店' })

@@ -6,10 +6,10 @@ import type { Reply } from '#model/reply.ts'
 import type { LoginResult } from '#model/user.ts'
 import { digestOf } from '#server/accounts/passwords.ts'
 import { openDb } from '#server/data/db.ts'
-import { startServer, createTestFolder } from '#server/testing/testServer.ts'
+import { startServerProcess, createTestFolder } from '#server/testing/testServer.ts'
 
 test('an empty server creates the demo store, and its log contains no password or token', async () => {
-  const { url, readLog } = await startServer(createTestFolder(), { DEMO_PASSWORD: 'abc123', LOG_LEVEL: 'trace' })
+  const { url, readLog } = await startServerProcess(createTestFolder(), { DEMO_PASSWORD: 'abc123', LOG_LEVEL: 'trace' })
   const ask = async <T>(method: string, path: string, body?: object): Promise<Reply<T>> =>
     (await fetch(`${url}/salesapi/api${path}`, { method, body: body && JSON.stringify(body) })).json()
 
@@ -34,9 +34,9 @@ test('an empty server creates the demo store, and its log contains no password o
 
 test('no second server can start on the same data, and the first one stops soon despite an unfinished request', async () => {
   const folder = createTestFolder()
-  const server = await startServer(folder, { DEMO: 'No' })
+  const server = await startServerProcess(folder, { DEMO: 'No' })
   expect(server.readLog()).toContain(`There were no data yet in ${folder}`)
-  await expect(startServer(folder, { DEMO: 'off' })).rejects.toThrow('another server is running there')
+  await expect(startServerProcess(folder, { DEMO: 'off' })).rejects.toThrow('another server is running there')
 
   const phone = connect(Number(new URL(server.url).port), 'localhost')
   phone.on('error', () => {}).write('POST /salesapi/api/user/unlogin HTTP/1.1\r\nhost: shop\r\ncontent-length: 100\r\n\r\n{')
@@ -45,18 +45,18 @@ test('no second server can start on the same data, and the first one stops soon 
   await server.stop()
   // The server waits 2 seconds at most for an unfinished request; the other 8 allow for a busy machine.
   expect(Date.now() - asked).toBeLessThan(10_000)
-  expect((await startServer(folder, { DEMO: 'off' })).readLog()).not.toContain('no data')
+  expect((await startServerProcess(folder, { DEMO: 'off' })).readLog()).not.toContain('no data')
 }, 300_000)
 
 test('the server refuses to start with a damaged lock file, and doesn\'t blame another running server', async () => {
   const folder = createTestFolder()
   writeFileSync(join(folder, 'running'), 'no database'.repeat(99))
-  await expect(startServer(folder, { DEMO: 'off' })).rejects.toThrow('file is not a database')
+  await expect(startServerProcess(folder, { DEMO: 'off' })).rejects.toThrow('file is not a database')
 }, 300_000)
 
 test('a server that can\'t start because its port is taken leaves the database as it was', async () => {
   const folder = createTestFolder()
-  await (await startServer(folder, { DEMO: 'off' })).stop()
+  await (await startServerProcess(folder, { DEMO: 'off' })).stop()
   const version = (change = '') => {
     const db = openDb(join(folder, 'store.db'))
     db.exec(change)
@@ -65,10 +65,10 @@ test('a server that can\'t start because its port is taken leaves the database a
     return found
   }
   const before = version('pragma user_version = 20')
-  const { port } = new URL((await startServer(createTestFolder(), { DEMO: 'off' })).url)
-  await expect(startServer(folder, { DEMO: 'off', PORT: port })).rejects.toThrow('EADDRINUSE')
+  const { port } = new URL((await startServerProcess(createTestFolder(), { DEMO: 'off' })).url)
+  await expect(startServerProcess(folder, { DEMO: 'off', PORT: port })).rejects.toThrow('EADDRINUSE')
   expect([before, version()]).toEqual([20, 20])
-  await (await startServer(folder, { DEMO: 'off' })).stop()
+  await (await startServerProcess(folder, { DEMO: 'off' })).stop()
   expect(version()).toBeGreaterThan(20)
 }, 300_000)
 
@@ -80,5 +80,5 @@ test.each([
   ['TRUST_PROXY', 'nginx'],
   ['LOG_LEVEL', 'warning'],
 ])('the server refuses to start with %s=%s and names the setting', async (name, value) => {
-  await expect(startServer(createTestFolder(), { DEMO: 'off', TLS_KEY: name === 'TLS_CERT' ? value : '', [name]: value })).rejects.toThrow(name)
+  await expect(startServerProcess(createTestFolder(), { DEMO: 'off', TLS_KEY: name === 'TLS_CERT' ? value : '', [name]: value })).rejects.toThrow(name)
 }, 300_000)

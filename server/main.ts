@@ -12,7 +12,7 @@ import { deleteOldReplies } from '#server/requests/idempotency.ts'
 import type { Services } from '#server/requests/services.ts'
 import { isDatabaseEmpty, createDemoStoreWithHistory } from '#server/seed/demo.ts'
 import { buildApp } from '#server/serving/app.ts'
-import { startSlowReadProcess } from '#server/serving/reader.ts'
+import { createSlowReadRunner } from '#server/serving/reader.ts'
 import { serveWeb } from '#server/serving/web.ts'
 import {
   appKey, appSettings, company, dataDir, demo, findLocalIPAddresses, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy,
@@ -85,7 +85,7 @@ const { db, services, app, lock } = await runOrExit(`keep its data in ${dataDir}
   // Begins a transaction for all that the start changes in the database. A failed start undoes it, since the previous
   // release may have to go on with these data.
   db.exec('begin immediate')
-  return { db, services, lock, app: buildApp(db, services, { https, trustProxy, read: startSlowReadProcess(file) }) }
+  return { db, services, lock, app: buildApp(db, services, { https, trustProxy, read: createSlowReadRunner(file) }) }
 })
 serveWeb(app, webDir, uploadsDir, appSettings())
 

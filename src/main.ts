@@ -3,7 +3,7 @@ import { createApp } from 'vue'
 import App from '#src/App.vue'
 import { loadMissingLanguage } from '#src/app/changeLanguage.ts'
 import { initLanguage } from '#src/app/language.ts'
-import { initTabSession } from '#src/app/account/loginInfo.ts'
+import { restoreAndSyncTabSignIn } from '#src/app/account/loginInfo.ts'
 import { keepCodesOverReload } from '#src/device/scannedCodes.ts'
 import { listenToHandScanner } from '#src/device/handScanner.ts'
 import { trackFirstTapOrKey } from '#src/runtime/loadChunk.ts'
@@ -31,7 +31,7 @@ document.addEventListener('touchstart', () => {}, { passive: true })
 trackFirstTapOrKey()
 // Must come before everything else that listens for taps.
 ignoreDoubleTaps()
-initTabSession()
+restoreAndSyncTabSignIn()
 trackKeyboard()
 blurFieldOnTap()
 keepFocusInDialog()

@@ -3,7 +3,7 @@ import { App } from '@capacitor/app'
 import { Share } from '@capacitor/share'
 import { translateTxt } from '#src/app/language.ts'
 import { choose } from '#src/components/choose.ts'
-import { openSettings } from '#src/device/bluetooth.ts'
+import { openPhoneSettings } from '#src/device/bluetooth.ts'
 import { device } from '#src/device/device.ts'
 import { pictures } from '#src/device/pictures.ts'
 import { appLink } from '#src/device/sharing.ts'
@@ -21,7 +21,7 @@ const ensureAlbum = async () => {
 /** Inside a phone shell some functions of the browser don't work. This replaces them by those of the phone. */
 export const installPhoneFunctions = () => {
   device.leave = () => { void App.exitApp() }
-  device.permissions = { ...device.permissions, openSettings }
+  device.permissions = { ...device.permissions, openSettings: openPhoneSettings }
   device.sharing = {
     share: ({ title, path, url = appLink(path) }) => Share.share({ title, url }).then(() => true, () => false),
   }

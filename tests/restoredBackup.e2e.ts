@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core'
 import { extract } from 'tar'
 import { expect, inject, test } from 'vitest'
 import type { LoginResult } from '#model/user.ts'
-import { startServer, createTestFolder } from '#server/testing/testServer.ts'
+import { startServerProcess, createTestFolder } from '#server/testing/testServer.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { startTestSite } from './e2e.ts'
@@ -17,7 +17,7 @@ test('after a backup was restored, phones that had gone on working can\'t overwr
   const folder = createTestFolder()
   const file = join(createTestFolder(), 'store.tgz')
   const settings = { DEMO_PASSWORD: 'abc123', DIST: inject('dist') }
-  let server = await startServer(folder, settings)
+  let server = await startServerProcess(folder, settings)
   const { url } = server
   const saleUrl = (orderID: number) => `${url}/#/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`
   const restore = async () => {
@@ -25,7 +25,7 @@ test('after a backup was restored, phones that had gone on working can\'t overwr
     rmSync(folder, { recursive: true })
     mkdirSync(folder)
     await extract({ file, cwd: folder })
-    server = await startServer(folder, { ...settings, PORT: new URL(url).port })
+    server = await startServerProcess(folder, { ...settings, PORT: new URL(url).port })
   }
 
   const callApi = async <T>(method: 'GET' | 'POST', path: string, body?: object): Promise<T> =>

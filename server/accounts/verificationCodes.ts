@@ -74,7 +74,7 @@ const purposesWithoutImageCode: readonly Purpose[] = ['changeNumber', 'joinStore
  * Sends a code. Each sender can request one a minute and ten a day for the same number. There are more limits for strangers:
  * callers whom `findHolderEvidence` doesn't recognise as the account's holder.
  */
-export const sendSmsCode = async (call: Call, Mobile: string, purpose: Purpose, ticket: string): Promise<SendCodeResult> => {
+export const sendSmsCode = async (call: Call, Mobile: string, purpose: Purpose, contextID: string): Promise<SendCodeResult> => {
   const { db, services, language } = call
   const account = findNumberHolderAccount(db, Mobile)
   const network = networkOf(call)
@@ -97,11 +97,11 @@ export const sendSmsCode = async (call: Call, Mobile: string, purpose: Purpose, 
   // A repeated request gets the same code: the first message may arrive late, or be the only one that arrives.
   const { Code } = db.get<{ Code: string }>(
     'select Code from sentcode where Mobile = ? and Purpose = ? and Ticket = ?',
-    Mobile, purpose, ticket,
+    Mobile, purpose, contextID,
   ) ?? { Code: randomDigits(6) }
   db.run(
     'insert or replace into sentcode (Mobile, Purpose, Ticket, Code, Created) values (?, ?, ?, ?, ?)',
-    Mobile, purpose, ticket, Code, steadyTime(db),
+    Mobile, purpose, contextID, Code, steadyTime(db),
   )
   try {
     await services.sendSms({ To: Mobile, Text: withSenderName(language, services.company, messageText(language, 'code', Code)) }, 'code')
@@ -115,14 +115,14 @@ export const sendSmsCode = async (call: Call, Mobile: string, purpose: Purpose, 
 
 /**
  * Returns whether the typed verification code is right. After five wrong tries the code stops working for the caller's
- * network, and only after fifty for everybody: a stranger can't take it from the person who waits for it. `ticket` is what
+ * network, and only after fifty for everybody: a stranger can't take it from the person who waits for it. `contextID` is what
  * the code was sent for, such as the id of a solved image code or of a store; undefined accepts any.
  */
-export const verifySmsCode = (call: Call, Mobile: string, purpose: Purpose, ticket: string | undefined, typedCode: string): boolean => {
+export const verifySmsCode = (call: Call, Mobile: string, purpose: Purpose, contextID: string | undefined, typedCode: string): boolean => {
   const { db } = call
   const sentCodeSql = 'Mobile = ? and Purpose = ? and Ticket = coalesce(?, Ticket) and Created >= ? and Misses < 50'
   const missLimit = [`misses for ${Mobile} ${purpose} ${networkOf(call)}`, 5, lifetime] as const
-  const values = [Mobile, purpose, ticket, steadyTime(db, lifetime)]
+  const values = [Mobile, purpose, contextID, steadyTime(db, lifetime)]
   // An empty field doesn't count as a wrong try.
   if (!typedCode.trim() || isRateLimited(call, missLimit)) return false
   if (db.get(`select 1 from sentcode where ${sentCodeSql} and Code = ?`, ...values, typedCode.trim())) return true

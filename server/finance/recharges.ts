@@ -88,7 +88,7 @@ const logQuery = z.object({ ...paging, ID: int, Name: text, Start: dateTime, End
  * One page of members' recharges or purchases. `asked.ID` is the member, 0 = all; with an `OperatorID`, only those whom this
  * employee looks after.
  */
-export const createMemberLogReply = (call: Call, asked: z.infer<typeof logQuery>, OperatorID = 0) => {
+export const createMemberTransactionReply = (call: Call, asked: z.infer<typeof logQuery>, OperatorID = 0) => {
   const { from, columns } = asked.Name === 'sales' ? logs.sales : logs.all
   const where: (Condition | false)[] = [
     ['StoreID = ? and CustomerID > 2', call.StoreID],
@@ -110,6 +110,6 @@ export const rechargeRoutes = [
 
   post('/customer/member/logs', logQuery, (call, asked) => {
     if (asked.ID) requireVisibleCustomer(call, asked.ID)
-    return createMemberLogReply(call, asked, asked.ID ? 0 : operatorIDFilter(call, Right.seeAllCustomers))
+    return createMemberTransactionReply(call, asked, asked.ID ? 0 : operatorIDFilter(call, Right.seeAllCustomers))
   }, { right: Right.seeCustomers }),
 ]

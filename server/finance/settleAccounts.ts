@@ -3,7 +3,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import { cashAccountName } from '#model/defaultNames.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { addToBalance, setCurrentBalance, undoEarlierBalancesAndFindID } from '#server/ledger/typedBalances.ts'
+import { addToBalance, setCurrentBalance, undoEarlierTryBalancesAndFindID } from '#server/ledger/typedBalances.ts'
 import { findTablesReferencing, hasDocumentMovements } from '#server/ledger/usage.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
@@ -77,7 +77,7 @@ export const settleAccounts: Domain = {
     get('/settleaccount/:account', call => done(withoutHiddenBalance(call)(requireAccount(call, Number(call.params.account)))), everyone),
 
     post('/settleaccount', record, (call, body) => {
-      const SettleAccountID = saveAccount(call, undoEarlierBalancesAndFindID(call, 'settleaccount'), body)
+      const SettleAccountID = saveAccount(call, undoEarlierTryBalancesAndFindID(call, 'settleaccount'), body)
       addToBalance(call, 'account', SettleAccountID, body.Balance)
       return created(SettleAccountID)
     }, { only: 'master' }),

@@ -167,7 +167,7 @@ const saveSettlement = (
   const OperatorID = resolveOperatorID(call, order.OperatorID, defaultOperatorID)
   const row = { ...order, ...party, OrderDate, OperatorID, SettleAccountID }
   const linked = [...SalesOrderIDs, ...PurchaseOrderIDs]
-  const previousAmount = findPreviousAmount(call, kind, OrderID, PartyID, linked)
+  const previousAmount = findOldAmountIfSameDocuments(call, kind, OrderID, PartyID, linked)
   if (!db.update(kind.table, row, { StoreID, OrderID })) db.insert(kind.table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const CounterpartyName = 'CustomerName' in party ? party.CustomerName : party.SupplierName
   book(call, {
@@ -196,7 +196,7 @@ export const hasSettlementUsedCredit = (
  * The amount of a receipt or payment before it was edited, if it still has the same party and documents: an edit may keep
  * it, even if the party owes another amount by now.
  */
-const findPreviousAmount = (call: Call, kind: Settlement, OrderID: number, PartyID: number, documentIDs: readonly number[]) => {
+const findOldAmountIfSameDocuments = (call: Call, kind: Settlement, OrderID: number, PartyID: number, documentIDs: readonly number[]) => {
   const { partyID, source: { orders } } = kind.settles
   const before = findSettlement<{ Pay: number, CustomerID?: number, SupplierID?: number }>(call, kind, OrderID)
   const settled = call.db.all<{ OrderID: number }>(

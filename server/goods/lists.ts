@@ -120,7 +120,7 @@ const hasLineBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLin
   ))
 
 /** Indexes of the lines whose price is below the product's unit cost or purchase price. */
-const findLinesBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLineFields>) =>
+const findLineIndexesBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLineFields>) =>
   lines.flatMap(({ ProductID, Price }, index) =>
     db.get(
       'select 1 from product where StoreID = ? and ProductID = ? and max(round(UnitCost, 4), iif(IsZeroStock = 1, 0, PurchaseCost)) > ?',
@@ -177,7 +177,7 @@ export const goodsLists = [
    * costs, since not all sellers may see them.
    */
   post('/product/belowcost', pricedLineFields, (call, lines) => done<Flag>(hasLineBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
-  post('/product/belowcost/reserved', pricedLineFields, (call, lines) => done(findLinesBelowCost(call, lines)), { right: Right.reserve }),
+  post('/product/belowcost/reserved', pricedLineFields, (call, lines) => done(findLineIndexesBelowCost(call, lines)), { right: Right.reserve }),
 
   post('/getstockwarninglist', z.object({ ...paging, Status: int }), (call, asked) =>
     pageReply<StockWarningRow>(call, { from: `(${stockWarningsSql})`, values: [call.StoreID, asked.Status], order: 'ProductID' }, asked), everyone),

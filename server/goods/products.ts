@@ -5,7 +5,7 @@ import { initials } from '#server/data/initials.ts'
 import { findDeletionObstacleCode } from '#server/goods/usage.ts'
 import { toProduct, hasBarCodeSql, stockSql, type ProductRow } from '#server/goods/productSql.ts'
 import { requireWarehouseID } from '#server/ledger/documentReferences.ts'
-import { setCurrentBalance, setAverageCost, bookOpeningStock, undoEarlierBalancesAndFindID } from '#server/ledger/typedBalances.ts'
+import { setCurrentBalance, setAverageCost, bookOpeningStock, undoEarlierTryBalancesAndFindID } from '#server/ledger/typedBalances.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { typedBalanceChange, mergeEdit, oldValues } from '#server/requests/edits.ts'
@@ -114,7 +114,7 @@ export const productRoutes = [
   }, everyone),
 
   post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) =>
-    created(addProduct(call, body, undoEarlierBalancesAndFindID(call, 'product'))), { right: Right.editGoods }),
+    created(addProduct(call, body, undoEarlierTryBalancesAndFindID(call, 'product'))), { right: Right.editGoods }),
 
   put('/product', z.object({ ...record, ProductID: int, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {
     const before = requireProduct(call, ProductID)

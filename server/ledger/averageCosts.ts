@@ -117,8 +117,8 @@ const saveRecalculation = (context: StoreContext, ProductID: number, recalculati
 }
 
 /** The cost of one piece of each product that an assembly makes, from the stored costs of its parts. */
-export const calculateAssembledUnitCostsAt = (context: StoreContext, at: Moment) =>
-  calculateAssembledUnitCosts(context, at.AssembleID, ProductID => findLastCostBefore(context, ProductID, at)?.UnitCost)
+export const calculateUnitCostsOfAssembly = (context: StoreContext, assembly: Moment) =>
+  calculateAssembledUnitCosts(context, assembly.AssembleID, ProductID => findLastCostBefore(context, ProductID, assembly)?.UnitCost)
 
 /**
  * Stock movements of a document that affect average costs: those with a price, and those before a later change of the cost,

@@ -6,7 +6,7 @@ import { openDb } from '#server/data/db.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { upgradeDatabase } from '#server/serving/upgrade.ts'
 import { createStore } from '#server/stores/createStore.ts'
-import { startServer, createTestFolder } from '#server/testing/testServer.ts'
+import { startServerProcess, createTestFolder } from '#server/testing/testServer.ts'
 
 test('after the server is killed, every confirmed sale is complete, and no sale is stored in part', async () => {
   const folder = createTestFolder()
@@ -20,7 +20,7 @@ test('after the server is killed, every confirmed sale is complete, and no sale 
   before.insert('balance', { StoreID, Account: 'stock', ItemID: ProductID, PlaceID: 1, Units: 10 ** 9 })
   before.close()
 
-  const server = await startServer(folder, { DEMO: 'off' })
+  const server = await startServerProcess(folder, { DEMO: 'off' })
 
   const line = { ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }
   const body = JSON.stringify({ SalesOrder: { TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: Array(5).fill(line) })

@@ -79,7 +79,7 @@ const sumStockUnitsByProduct = (movements: readonly Movement[]) => {
  * product has stock tracking now, only the change counts: raised to 5, the sale takes 2; lowered to 1, it brings nothing
  * back.
  */
-export const calculateResaveMovements = (
+export const calculateMovementsAfterTrackingChange = (
   movements: readonly Movement[], listedBefore: readonly Movement[], movedBefore: readonly Movement[],
 ) => {
   const [before, done] = [sumStockUnitsByProduct(listedBefore), sumStockUnitsByProduct(movedBefore)]
@@ -105,7 +105,7 @@ export const findMovements = ({ db, StoreID }: StoreContext, Kind: PostingKind, 
  * A product whose stock tracking was switched off has no stock, so removing it from an old document must not bring any back.
  * Its movement stays in the ledger as a typed balance (`QC`) instead.
  */
-const keepMovementsOfUntrackedProducts = (context: StoreContext, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
+const convertUntrackedStockToTypedBalance = (context: StoreContext, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
   const { db, StoreID } = context
   const untrackedStockSql = `StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0
     and exists (select 1 from product where ProductID = ItemID and IsZeroStock = 1) and ItemID not in (select value from json_each(?))`
@@ -136,7 +136,7 @@ const replaceMovements = (
 ): BalanceChange[] => {
   const { db, StoreID } = context
   const costsBefore = findMovementsAffectingCosts(context, Kind, OrderID)
-  keepMovementsOfUntrackedProducts(context, Kind, OrderID, movements)
+  convertUntrackedStockToTypedBalance(context, Kind, OrderID, movements)
   const before = findMovements(context, Kind, OrderID)
   const after = toStoredMovements(context, movements, before)
 

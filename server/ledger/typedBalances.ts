@@ -16,7 +16,7 @@ const bookOpeningMovement = (context: StoreContext, movement: Movement, OrderDat
  * Returns the id of the record that an earlier try of this form created, 0 if there is none. The opening balances of that
  * try are taken back, since the form enters them again.
  */
-export const undoEarlierBalancesAndFindID = (call: Call, table: string, right?: number) => {
+export const undoEarlierTryBalancesAndFindID = (call: Call, table: string, right?: number) => {
   checkEarlierRecordIsCorrectable(call, table, right)
   for (const { key } of call.submission?.earlierRecords ?? []) if (key.Kind === 'QC') unbook(call, 'QC', Number(key.OrderID))
   return earlierRecordID(call, table)

@@ -7,7 +7,7 @@ import { cents } from '#model/rounding.ts'
 import { searchColumns } from '#model/searchColumns.ts'
 import { anyContainsSql } from '#server/data/search.ts'
 import { requireOperatorID } from '#server/ledger/documentReferences.ts'
-import { addToBalance, undoEarlierBalancesAndFindID } from '#server/ledger/typedBalances.ts'
+import { addToBalance, undoEarlierTryBalancesAndFindID } from '#server/ledger/typedBalances.ts'
 import { saveStoreLinks } from '#server/parties/storeLinks.ts'
 import { balanceSql, clearPartyBalances, buildSearchCodes, isPartyInUse } from '#server/parties/parties.ts'
 import { forbid, may, operatorIDFilter } from '#server/requests/access.ts'
@@ -139,7 +139,7 @@ export const customerRoutes = [
     Receivables: money, CardBalance: num, MemberPoints: num,
   }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
     if (Math.min(CardBalance, MemberPoints) < 0) refuse('金额不能小于零')
-    const earlierID = undoEarlierBalancesAndFindID(call, 'customer', Right.editCustomer)
+    const earlierID = undoEarlierTryBalancesAndFindID(call, 'customer', Right.editCustomer)
     // The caller gets the new customer if they are a salesperson, or see only their own customers and so couldn't see it otherwise.
     const isOwn = !may(call) && (may(call, Right.ownSalesFigures) || !may(call, Right.seeAllCustomers))
     const customer = { ...body, OperatorID: resolveSalespersonID(call, body.OperatorID) || (isOwn ? call.UserID : 0) }

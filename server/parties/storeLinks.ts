@@ -30,8 +30,8 @@ export const mutualStorePairsSql = (pairs: string) => `
  * Pairs of stores in which `SellerID` has `StoreID` as a customer. A seller may have several customers with the same store:
  * `distinct` leaves one pair, so that the store's suppliers are searched only once.
  */
-export const customerStorePairsSql = (condition = 'true') =>
-  `(select distinct CustomerStoreID as StoreID, StoreID as SellerID from customer where CustomerStoreID > 0 and ${condition})`
+export const storeAndSellerPairsSql = (customerConditionSql = 'true') =>
+  `(select distinct CustomerStoreID as StoreID, StoreID as SellerID from customer where CustomerStoreID > 0 and ${customerConditionSql})`
 
 /**
  * Links stores that have each other as supplier and customer by now. `column` and `ID` select one customer (`CustomerID`),
@@ -40,4 +40,4 @@ export const customerStorePairsSql = (condition = 'true') =>
 export const saveStoreLinks = ({ db, now }: Pick<Call, 'db' | 'now'>, column: 'CustomerID' | 'CustomerStoreID', ID: number) =>
   db.run(`
     insert or ignore into storelink (StoreID, SellerID, Since)
-    select pair.StoreID, SellerID, ? from ${mutualStorePairsSql(customerStorePairsSql(`${column} = ?`))}`, stamp(now), ID)
+    select pair.StoreID, SellerID, ? from ${mutualStorePairsSql(storeAndSellerPairsSql(`${column} = ?`))}`, stamp(now), ID)

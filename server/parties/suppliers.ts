@@ -6,7 +6,7 @@ import { cents } from '#model/rounding.ts'
 import { searchColumns } from '#model/searchColumns.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
 import { anyContainsSql } from '#server/data/search.ts'
-import { addToBalance, undoEarlierBalancesAndFindID } from '#server/ledger/typedBalances.ts'
+import { addToBalance, undoEarlierTryBalancesAndFindID } from '#server/ledger/typedBalances.ts'
 import { saveStoreLinks } from '#server/parties/storeLinks.ts'
 import { balanceSql, clearPartyBalances, buildSearchCodes, isPartyInUse } from '#server/parties/parties.ts'
 import { may } from '#server/requests/access.ts'
@@ -48,7 +48,7 @@ const prepareSupplier = (call: Call, SupplierID: number, fields: z.infer<typeof 
 }
 
 /** Call this before a person's phone number changes: then stores that have them as a supplier still recognise them. */
-export const linkSuppliersToUser = ({ db, UserID }: Pick<Call, 'db' | 'UserID'>) => db.run(`
+export const linkSuppliersToUserByPhone = ({ db, UserID }: Pick<Call, 'db' | 'UserID'>) => db.run(`
   update supplier set KnownUserID = UserID from user
   where user.UserID = ? and user.Mobile <> '' and KnownUserID = 0 and user.Mobile in (supplier.Mobile, supplier.Tel)`, UserID)
 
@@ -78,7 +78,7 @@ export const supplierRoutes = [
     done(requireSupplier(call, Number(call.params.supplier))), { right: [Right.seeSuppliers, Right.editGoods] }),
 
   post('/supplier', record.extend({ Payables: money }), (call, { Payables, ...body }) => {
-    const earlierID = undoEarlierBalancesAndFindID(call, 'supplier', Right.editSupplier)
+    const earlierID = undoEarlierTryBalancesAndFindID(call, 'supplier', Right.editSupplier)
     const SupplierID = upsertRecord(call, 'supplier', { SupplierID: earlierID }, {
       ...prepareSupplier(call, earlierID, body), InitalPayables: Payables, Created: stamp(call.now),
     })

@@ -38,7 +38,7 @@ const receipt = z.looseObject({
 
 const template = longText.refine(json => receipt.safeParse(parseJson(json)).success)
 
-const findTemplate = ({ db, StoreID }: Call, PrintType: PrintType) =>
+const findTemplateOrDefault = ({ db, StoreID }: Call, PrintType: PrintType) =>
   db.get<PrintTemplate>('select * from printtemplate where StoreID = ? and PrintType = ?', StoreID, PrintType)
   ?? {
     PrintTemplateID: 0, StoreID, GroupID: 0, PrintType, PrintTemplateName: '', PrintFormat: 'txt',
@@ -76,12 +76,12 @@ const sentTemplate = z.object({
 export const templateRoutes = [
   get('/print/template/:printType', call => {
     const PrintType = types.find(type => type.toLowerCase() === call.params.printType?.toLowerCase()) ?? refuse('提交的内容有误，请检查后重试')
-    return done<PrintTemplate>(findTemplate(call, PrintType))
+    return done<PrintTemplate>(findTemplateOrDefault(call, PrintType))
   }, everyone),
 
   post('/print/template', sentTemplate, (call, { PrintType, Before, ...body }) => {
     const { db, StoreID, now } = call
-    const stored = findTemplate(call, PrintType).Template
+    const stored = findTemplateOrDefault(call, PrintType).Template
     const sent = Before?.Template ? mergeTemplateChanges(body.Template, Before.Template, stored) : body.Template
     const Template = may(call) ? sent : keepStoredTexts(sent, stored)
     const fields = { ...body, Template, Created: unixSeconds(now) }

@@ -10,7 +10,7 @@ import { forbid } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 import { checkAvailableStock } from '#server/stock/shortage.ts'
-import { requireOrder, purchase, purchaseReturn, removeOrder, saveOrder, isUnchanged, type DocumentKind } from '#server/trade/orders.ts'
+import { requireOrder, purchase, purchaseReturn, removeOrder, saveOrderRows, isUnchanged, type DocumentKind } from '#server/trade/orders.ts'
 import { resolveSupplier } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepareOrder.ts'
 import { checkEditCoversReturns, checkNothingReturned, checkReturn, deductReturnsFromOpenAmount, purchaseReturnRules, recalculateOpenAmount, resolveReturnSource } from '#server/trade/returns.ts'
@@ -26,7 +26,7 @@ const preparePurchase = <Sent extends SentPurchase>(
   return { ...rest, header: { ...header, ...resolveSupplier(call, order.SupplierID, order.SupplierName) } }
 }
 
-const toPosting = (
+const toPurchasePosting = (
   { Kind }: DocumentKind,
   { OrderID, OrderDate, OperatorID, SupplierID, SupplierName }: ReturnType<typeof preparePurchase>['header'],
   RequestID: string,
@@ -38,7 +38,7 @@ const toPosting = (
  * Phones with an older release don't know extra fees, and lower a payment to the price of the products. What was paid beyond
  * that price stays, up to the amount that is due.
  */
-const calculatePaymentWithFees = (
+const calculatePaymentKeepingFees = (
   { SalesOtherIncome, Pay: paid }: PurchaseRow,
   { TotalPriceFinal, Pay }: Pick<PurchaseRow, 'TotalPriceFinal' | 'Pay'>,
 ) => {
@@ -53,7 +53,7 @@ export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fe
   const header = {
     ...preparedHeader,
     SalesOtherIncome: before?.SalesOtherIncome ?? fees,
-    Pay: before && !knowsFees ? calculatePaymentWithFees(before, preparedHeader) : preparedHeader.Pay,
+    Pay: before && !knowsFees ? calculatePaymentKeepingFees(before, preparedHeader) : preparedHeader.Pay,
   }
   if (before?.SettledBy) refuse('不能修改已被关联的采购单')
   if (before?.IsArrival && !header.IsArrival) checkNothingReturned(call, purchaseReturnRules, OrderID)
@@ -63,9 +63,10 @@ export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fe
     OpenAmount: deductReturnsFromOpenAmount(call, purchaseReturnRules, OrderID, unpaidPurchaseAmount(header)),
     PurchaseExpressFeeID: linkFreightToPurchase(call, OrderID, header.PurchaseExpressFeeID),
   }
-  saveOrder(call, purchase, OrderID, order, lines)
+  saveOrderRows(call, purchase, OrderID, order, lines)
   bookGoodsDocument(
-    call, toPosting(purchase, order, sent.RequestID), purchaseMovements(order, lines), before && purchaseMovements(before, linesBefore),
+    call, toPurchasePosting(purchase, order, sent.RequestID),
+    purchaseMovements(order, lines), before && purchaseMovements(before, linesBefore),
   )
 }
 
@@ -80,10 +81,10 @@ export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurcha
   if (!mayEdit) forbid()
   if (isWalkIn(order.SupplierID) && order.Pay > order.TotalPriceFinal) refuse('零散供应商不能欠款')
   if (from) checkReturn(call, purchaseReturnRules, from, before, order, lines, linesBefore)
-  saveOrder(call, purchaseReturn, OrderID, order, lines)
+  saveOrderRows(call, purchaseReturn, OrderID, order, lines)
   checkAvailableStock(call, bookGoodsDocument(
     call,
-    toPosting(purchaseReturn, order, sent.RequestID),
+    toPurchasePosting(purchaseReturn, order, sent.RequestID),
     purchaseReturnMovements(order, lines),
     before && purchaseReturnMovements(before, linesBefore),
   ))

@@ -5,7 +5,7 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import { createProof } from '#server/accounts/verificationCodes.ts'
 import { digestOf } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { linkSuppliersToUser } from '#server/parties/suppliers.ts'
+import { linkSuppliersToUserByPhone } from '#server/parties/suppliers.ts'
 import { stamp } from '#server/requests/fields.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
@@ -92,7 +92,7 @@ test('a reservation by a supplier\'s own store is listed among the customer\'s p
   ])
 
   // The supplier's own store is still recognised after its owner's phone number has changed.
-  linkSuppliersToUser({ db, UserID: sellerOwner })
+  linkSuppliersToUserByPhone({ db, UserID: sellerOwner })
   db.update('user', { Mobile: '13800000088' }, { UserID: sellerOwner })
 
   // The customer has booked the whole order as a purchase, so the supplier can neither change nor delete it.

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { BlockingGoods } from '#model/reply.ts'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
-import { withoutGoods } from '#model/returns.ts'
+import { remainingLines } from '#model/returns.ts'
 import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import { shareOut, sumOf } from '#server/data/amounts.ts'
@@ -47,7 +47,7 @@ const findUnreturnedLines = (call: Call, StoreID: number, { OrderID, TotalPriceF
     where StoreID = ? and SalesOrderID = ? and SalesOrderID > 0`, StoreID, OrderID)
   const sold = findSupplierDocumentLines(call, sale.lines, 'line.Amount, TotalPrice, TotalPriceFinal', { StoreID, OrderID })
     .map(line => ({ ...line, Sold: line.Amount }))
-  const unreturned = withoutGoods(sold, returned)
+  const unreturned = remainingLines(sold, returned)
   const shares = shareOut(TotalPriceFinal, unreturned.map(line => line.TotalPriceFinal * line.Amount / line.Sold))
   return unreturned.map(({ Sold, ...line }, index): Line => ({
     ...line,
@@ -65,7 +65,7 @@ const discountRateOf = (lines: readonly Line[]) => {
  * A purchase has a single discount rate, of 100% at most. If the deliveries don't fit this, their lines get the prices that
  * were really paid, so that each product can be returned at its own price.
  */
-const withUniformDiscount = (deliveries: readonly Line[][]) => {
+const unifyDiscountRates = (deliveries: readonly Line[][]) => {
   const lines = deliveries.flat()
   const rates = new Set(deliveries.map(discountRateOf))
   if (rates.size === 1 && Math.max(...rates) <= 1) return lines
@@ -81,7 +81,7 @@ const requirePendingPurchase = (call: Call, OrderID: number, SellerID: number, s
     ?? refuse('订单不存在，或已转为采购单')
   checkVersionIsCurrent(call, order, shownVersion)
   const lines = deliveries.length
-    ? withUniformDiscount(deliveries.map(delivery => findUnreturnedLines(call, SellerID, delivery)))
+    ? unifyDiscountRates(deliveries.map(delivery => findUnreturnedLines(call, SellerID, delivery)))
     : findSupplierDocumentLines(
         call,
         'reserveorderproduct',
@@ -144,7 +144,7 @@ const requireMatchingProductID = ({ db, StoreID }: Call, { ProductID, ProductNam
 }
 
 /** Creates a purchase from products that have arrived. What the supplier has received for them counts as paid. */
-const convertToPurchase = (call: Call, { order, lines, deliveries, isWaiting }: ReturnType<typeof requirePendingPurchase>) => {
+const createPurchaseFromReservation = (call: Call, { order, lines, deliveries, isWaiting }: ReturnType<typeof requirePendingPurchase>) => {
   const { db, StoreID, UserID, now } = call
   if (isWaiting) refuse('供应商还没有发货，发货后才能入库')
   const { SupplierName, SupplierID, OrderDate, TotalPrice, TotalPriceFinal, Pay, Desc } = order
@@ -194,7 +194,7 @@ export const supplierReservationRoutes = [
   post('/salesreserveordertopurchaseorder', z.object({
     ReserveOrder: z.object({ OrderID: int, StoreID: int, Version: int }),
   }), (call, { ReserveOrder: { OrderID, StoreID, Version } }) =>
-    created(convertToPurchase(call, requirePendingPurchase(call, OrderID, StoreID, Version))), { right: Right.editPurchases }),
+    created(createPurchaseFromReservation(call, requirePendingPurchase(call, OrderID, StoreID, Version))), { right: Right.editPurchases }),
 
   /** Deletes an order in the supplier's own store, unless something was delivered or a deposit was paid. */
   del('/sales/reserveorder/:order/:store', call => {

@@ -28,8 +28,8 @@ export const parseJson = (text: string): unknown => {
 }
 
 /** Phones send JSON, but also bare numbers, and texts in double quotes, in single quotes or in none. */
-export const parseBody = (raw: string, asText = false): unknown => {
-  if (asText) return unquote(raw)
+export const parseBody = (raw: string, isPlainText = false): unknown => {
+  if (isPlainText) return unquote(raw)
   const body = parseJson(raw)
   checkBodyLimits(body)
   return body === undefined ? unquote(raw) : body

@@ -21,9 +21,9 @@ export const costFields = Object.keys(rightByField)
 export const hiddenCostFields = (caller: Caller) => costFields.filter(name => !may(caller, rightByField[name]))
 
 /** Sets these fields to 0 wherever they are in a reply. */
-export const zeroFields = (value: unknown, names: readonly string[]) => {
+export const setFieldsToZero = (value: unknown, names: readonly string[]) => {
   if (typeof value !== 'object' || value === null || !names.length) return
   // A `Cost` without a `Profit` is the fee of a transfer, which isn't hidden. The cost of products always comes with a `Profit`.
   for (const name of names) if (name in value && (name !== 'Cost' || 'Profit' in value)) Reflect.set(value, name, 0)
-  for (const each of Object.values(value)) zeroFields(each, names)
+  for (const each of Object.values(value)) setFieldsToZero(each, names)
 }

@@ -4,7 +4,7 @@ import type { Reply } from '#model/reply.ts'
 import type { Db } from '#server/data/db.ts'
 import type { Access, Caller } from '#server/requests/access.ts'
 import type { Submission } from '#server/requests/submission.ts'
-import { hiddenCostFields, zeroFields } from '#server/requests/hiddenCosts.ts'
+import { hiddenCostFields, setFieldsToZero } from '#server/requests/hiddenCosts.ts'
 import { addOperatorNames } from '#server/requests/operatorNames.ts'
 import type { Services } from '#server/requests/services.ts'
 
@@ -64,7 +64,7 @@ const createRoute = (method: Route['method'], path: string, options: RouteOption
     const reply = run(call, value)
     // Async handlers return neither costs to hide nor operators whose names are missing.
     if (reply instanceof Promise) return reply
-    if (!options.showsProfit) zeroFields([reply.Data, reply.Total], hiddenCostFields(call))
+    if (!options.showsProfit) setFieldsToZero([reply.Data, reply.Total], hiddenCostFields(call))
     addOperatorNames(call.db, reply.Data)
     return reply
   },

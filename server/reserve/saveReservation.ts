@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { recalculateReservationLine, type ReserveOrder, type ReserveOrderProduct } from '#model/reserve.ts'
+import { calculateOrderedQuantityAndTotal, type ReserveOrder, type ReserveOrderProduct } from '#model/reserve.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { completeProductFields } from '#server/goods/goodsFields.ts'
@@ -53,7 +53,7 @@ const prepareReservedLines = (
   return sent.map(line => {
     const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
     const { ProductName, ProductPic, UnitID, Spec, UnitCost } = completeProductFields(call, line, stored)
-    const ordered = stored ? recalculateReservationLine(line, stored) : line
+    const ordered = stored ? calculateOrderedQuantityAndTotal(line, stored) : line
     const TotalCost = cents(UnitCost * ordered.Amount)
     return {
       ...line,

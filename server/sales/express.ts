@@ -38,8 +38,8 @@ const sentExpressOrder = z.object({
   ExpressCompanyID: int, ExpressCompanyName: text, Pay: money, SettleAccountID: int, Before: oldValues,
 })
 
-const findExpressOrder = ({ db, StoreID }: Call, OrderID: number) =>
-  db.get<ExpressOrder & { Created: string }>('select * from expressorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
+const findExpressOrder = ({ db, StoreID }: Call, SalesOrderID: number) =>
+  db.get<ExpressOrder & { Created: string }>('select * from expressorder where StoreID = ? and OrderID = ?', StoreID, SalesOrderID)
 
 /** Saves the one express note that a sale has, and books its fee, which the store pays. */
 const saveExpressOrder = (call: Call, { ExpressOrderID: _, Before, ...typed }: z.infer<typeof sentExpressOrder>) => {
@@ -62,9 +62,9 @@ const saveExpressOrder = (call: Call, { ExpressOrderID: _, Before, ...typed }: z
   }, [accountMovement(SettleAccountID, -Pay)])
 }
 
-export const removeExpressOrder = (call: Call, OrderID: number) => {
-  call.db.run('delete from expressorder where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
-  unbook(call, 'KDD', OrderID)
+export const removeExpressOrder = (call: Call, SalesOrderID: number) => {
+  call.db.run('delete from expressorder where StoreID = ? and OrderID = ?', call.StoreID, SalesOrderID)
+  unbook(call, 'KDD', SalesOrderID)
 }
 
 const replyOrRefuseMissing = (row: ExpressOrder | undefined) => done(row ?? refuse('单据不存在或已被删除', 404))

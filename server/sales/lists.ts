@@ -12,7 +12,7 @@ import { ids, int, dateTime, paging } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 import { pageReplyByDay, pageReply, betweenDates, type Condition } from '#server/requests/listQuery.ts'
 import { amountDueSql, type SaleRow } from '#server/sales/fields.ts'
-import { accountNameColumnSql, createPartyCondition, createGoodsHistoryRoute, createOrderFilter, createOrderListRoutes, orderQuery } from '#server/trade/orderLists.ts'
+import { accountNameColumnSql, createPartyNameCondition, createGoodsHistoryRoute, createOrderFilter, createOrderListRoutes, orderQuery } from '#server/trade/orderLists.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
 /**
@@ -20,7 +20,7 @@ import { sale, salesReturn } from '#server/trade/orders.ts'
  * which runs once and not for each sale.
  */
 const searchConditions: Record<number, (text: string, call: Call, stored: readonly string[]) => Condition> = {
-  1: (text, call, stored) => createPartyCondition(call, sale.party, text, stored),
+  1: (text, call, stored) => createPartyNameCondition(call, sale.party, text, stored),
   2: text => [containsSql('Desc'), text],
   3: (text, { StoreID }) =>
     [`CustomerID in (select CustomerID from customer where StoreID = ? and ${containsSql('Mobile')})`, StoreID, text],

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { isWalkIn } from '#model/customer.ts'
-import { unpaidSaleAmount, overpaidAmount, costDeductionAfterEdit } from '#model/unpaidAmount.ts'
+import { unpaidSaleAmount, overpaidAmount, costDeductionToKeep } from '#model/unpaidAmount.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { recalculateSaleCosts, findUnitCost } from '#server/ledger/documentCosts.ts'
@@ -21,7 +21,7 @@ import { sendChangeAlerts } from '#server/sms/changeAlerts.ts'
 import { checkAvailableStock } from '#server/stock/shortage.ts'
 import type { SentLine } from '#server/trade/lines.ts'
 import {
-  requireOrder, removeOrder, sale, salesReturn, findLines, findOrder, saveOrder, isUnchanged, type DocumentKind,
+  requireOrder, removeOrder, sale, salesReturn, findLines, findOrder, saveOrderRows, isUnchanged, type DocumentKind,
 } from '#server/trade/orders.ts'
 import { resolveCustomer } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepareOrder.ts'
@@ -71,7 +71,7 @@ const addCostsAndProfits = <Order extends { TotalPriceFinal: number }>(
   return { lines, order: { ...order, Cost, Profit: cents(order.TotalPriceFinal - Cost) } }
 }
 
-const toPosting = (
+const toSalePosting = (
   { Kind }: DocumentKind,
   { OrderID, OrderDate, OperatorID, CustomerID, CustomerName }: ReturnType<typeof prepareSale>['header'],
   RequestID: string,
@@ -123,7 +123,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   const { before, header: preparedHeader, lines: sold, linesBefore } = prepareSale(
     call, sale, OrderID, sent, findReservationOperatorID(call, sent.SalesOrder.ReserveOrderID),
   )
-  const header = { ...preparedHeader, ExpendTakenOff: costDeductionAfterEdit(preparedHeader, before?.ExpendTakenOff) }
+  const header = { ...preparedHeader, ExpendTakenOff: costDeductionToKeep(preparedHeader, before?.ExpendTakenOff) }
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
   if (before) checkEditCoversReturns(call, saleReturnRules, before, header, sold, linesBefore)
   if (isCustomerPurchaseAffected(before, linesBefore, header, sold)) {
@@ -144,13 +144,13 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   // Walk-in customers have no debt, so an unpaid rest would be lost.
   if (isWalkIn(order.CustomerID) && open !== 0) refuse('零售客户/批发客户不能欠款')
 
-  saveOrder(call, sale, OrderID, order, lines)
+  saveOrderRows(call, sale, OrderID, order, lines)
   endShareIfCustomerChanged(call, sale, before, order)
   replaceExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
   if (before) updateReturnCostDates(call, OrderID, order.OrderDate)
   const changes = bookGoodsDocument(
     call,
-    toPosting(sale, order, sent.RequestID),
+    toSalePosting(sale, order, sent.RequestID),
     saleMovements(order, lines),
     before && saleMovements(before, linesBefore),
   )
@@ -203,11 +203,11 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   const { order, lines } = addCostsAndProfits(
     call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate,
   )
-  saveOrder(call, salesReturn, OrderID, order, lines)
+  saveOrderRows(call, salesReturn, OrderID, order, lines)
   endShareIfCustomerChanged(call, salesReturn, before, order)
   const changes = bookGoodsDocument(
     call,
-    toPosting(salesReturn, order, sent.RequestID),
+    toSalePosting(salesReturn, order, sent.RequestID),
     salesReturnMovements(order, lines),
     before && salesReturnMovements(before, linesBefore),
   )

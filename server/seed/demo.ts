@@ -4,7 +4,7 @@ import type { Services } from '#server/requests/services.ts'
 import { runShop } from '#server/seed/runShop.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
 import { addNotices } from '#server/seed/notices.ts'
-import { openShop } from '#server/seed/openShop.ts'
+import { addDemoStore } from '#server/seed/addDemoStore.ts'
 
 export const isDatabaseEmpty = (db: Db) => !db.get('select 1 from user')
 
@@ -18,7 +18,7 @@ export const createDemoStoreWithHistory = async (
   const PasswordHash = await hashPassword(digestOf(password))
   const openingDate = new Date(now.getFullYear(), now.getMonth() - 3, now.getDate(), 6)
   db.transaction(() => {
-    const shop = openShop(db, services, { mobile, PasswordHash }, openingDate)
+    const shop = addDemoStore(db, services, { mobile, PasswordHash }, openingDate)
     runShop(shop, openingDate, now)
     placeMallOrders(db, shop.StoreID, now)
     addNotices(db, shop.StoreID, shop.owner, now)

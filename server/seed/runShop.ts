@@ -1,5 +1,5 @@
 import { createSimulatedTreasurer } from '#server/seed/treasurer.ts'
-import type { Shop } from '#server/seed/openShop.ts'
+import type { Shop } from '#server/seed/addDemoStore.ts'
 import { createRandom } from '#server/seed/random.ts'
 import { createSimulatedTrader } from '#server/seed/trader.ts'
 

@@ -1,6 +1,6 @@
 import { cents } from '#model/rounding.ts'
 import { stamp } from '#server/requests/fields.ts'
-import type { Shop } from '#server/seed/openShop.ts'
+import type { Shop } from '#server/seed/addDemoStore.ts'
 import type { Random } from '#server/seed/random.ts'
 
 type Goods = Shop['goods'][number]

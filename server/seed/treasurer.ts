@@ -1,7 +1,7 @@
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { unixSeconds, stamp } from '#server/requests/fields.ts'
-import type { Shop } from '#server/seed/openShop.ts'
+import type { Shop } from '#server/seed/addDemoStore.ts'
 import type { Random } from '#server/seed/random.ts'
 import type { Unpaid } from '#server/seed/trader.ts'
 

@@ -7,17 +7,17 @@ import { steadyTime } from '#server/data/steadyTime.ts'
 import { refusal } from '#server/requests/replies.ts'
 import { maxConnectionsPerIP, maxIdleTime, maxRequestTime, maxPublicBodySize } from '#server/requests/limits.ts'
 import type { Services } from '#server/requests/services.ts'
-import { createRouteHandlers, moveTokenOutOfUrl } from '#server/serving/routeHandlers.ts'
+import { createRouteHandlers, rewriteUrlWithoutToken } from '#server/serving/routeHandlers.ts'
 import { limitConnections } from '#server/serving/connections.ts'
 import { domains } from '#server/serving/domains.ts'
-import type { startSlowReadProcess } from '#server/serving/reader.ts'
+import type { createSlowReadRunner } from '#server/serving/reader.ts'
 import { upgradeDatabase } from '#server/serving/upgrade.ts'
 
 export const apiRoot = '/salesapi/api'
 
 interface AppOptions {
   /** Runs slow reads in a separate process. Without it they wait in turn with all other requests. */
-  read?: ReturnType<typeof startSlowReadProcess>
+  read?: ReturnType<typeof createSlowReadRunner>
   /** The certificate and its key; without them the server speaks plain http. */
   https?: { cert: Buffer, key: Buffer }
   /** The reverse proxies that may say from which IP address a request comes. */
@@ -35,7 +35,7 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   upgradeDatabase(db)
 
   const app = Fastify({
-    rewriteUrl: moveTokenOutOfUrl,
+    rewriteUrl: rewriteUrlWithoutToken,
     routerOptions: { caseSensitive: false, ignoreTrailingSlash: true, maxParamLength: 500 },
     bodyLimit: maxPublicBodySize,
     https: https ?? null,

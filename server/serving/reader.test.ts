@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { openDb } from '#server/data/db.ts'
 import { domains } from '#server/serving/domains.ts'
-import { startSlowReadProcess } from '#server/serving/reader.ts'
+import { createSlowReadRunner } from '#server/serving/reader.ts'
 import { createTestFolder } from '#server/testing/testServer.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
@@ -14,7 +14,7 @@ vi.mock(import('node:child_process'), { spy: true })
 const startTestReader = (maxIdle = 1000) => {
   const file = join(createTestFolder(), 'store.db')
   const { db, StoreID, owner } = startTestStore()
-  const read = startSlowReadProcess(file, maxIdle)
+  const read = createSlowReadRunner(file, maxIdle)
   return {
     file,
     open: () => {

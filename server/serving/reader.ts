@@ -22,7 +22,7 @@ const maxIdleReaderTime = 600_000
  * Runs slow reads, such as reports over years, one after the other in a process with its own database connection, so that
  * the counter doesn't wait. A request whose caller has disconnected is skipped.
  */
-export const startSlowReadProcess = (file: string, maxIdle = maxIdleReaderTime) => {
+export const createSlowReadRunner = (file: string, maxIdle = maxIdleReaderTime) => {
   let reader: ChildProcess | undefined
   let idleTimer: NodeJS.Timeout | undefined
   const inTurn = createFairQueue(1)

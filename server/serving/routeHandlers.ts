@@ -16,14 +16,14 @@ import { createFairQueue } from '#server/requests/fairQueue.ts'
 import { trackAbandonedTries, requireValidSendTime } from '#server/requests/expiredRequests.ts'
 import { createDiskQuota } from '#server/serving/diskQuota.ts'
 import { createMemoryQuota } from '#server/serving/memoryQuota.ts'
-import type { startSlowReadProcess } from '#server/serving/reader.ts'
+import type { createSlowReadRunner } from '#server/serving/reader.ts'
 import { receiveFile } from '#server/uploads/pictures.ts'
 import { postponePictureDeletion } from '#server/uploads/unusedPictures.ts'
 
 const tokens = new WeakMap<IncomingMessage, string>()
 
 /** Removes the sign-in token from the end of the URL. Routes don't need to mention it, and it never gets into the log. */
-export const moveTokenOutOfUrl = (request: IncomingMessage) => {
+export const rewriteUrlWithoutToken = (request: IncomingMessage) => {
   const [path = '', query] = (request.url ?? '').split('?', 2)
   const segments = path.split('/').filter(Boolean)
   const last = segments.at(-1) ?? ''
@@ -51,7 +51,7 @@ const findDeletedID = ({ params, body }: Request) =>
   Number(/"OrderID":(\d+)/.exec(String(body ?? ''))?.[1] ?? Object.values(params).find(value => /^\d{1,15}$/.test(value)) ?? 0)
 
 /** Returns a function that creates the handlers of a route. They identify the caller, check rights and limits, and run the route. */
-export const createRouteHandlers = (db: Db, services: Services, read?: ReturnType<typeof startSlowReadProcess>) => {
+export const createRouteHandlers = (db: Db, services: Services, read?: ReturnType<typeof createSlowReadRunner>) => {
   const callers = new WeakMap<IncomingMessage, Caller>()
   const [mayWait, strangersMayWait] = [createMemoryQuota(maxWaitingBytesPerUser), createMemoryQuota(maxWaitingPublicRequests)]
   const mayHoldReply = createMemoryQuota(maxUnreadReplyLength)

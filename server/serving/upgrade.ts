@@ -7,7 +7,7 @@ import { recalculateCosts } from '#server/ledger/averageCosts.ts'
 import { recalculateLossCosts } from '#server/ledger/documentCosts.ts'
 import { earliestDate } from '#server/ledger/typedBalances.ts'
 import { costTableSql } from '#server/ledger/tables.ts'
-import { mutualStorePairsSql, customerStorePairsSql } from '#server/parties/storeLinks.ts'
+import { mutualStorePairsSql, storeAndSellerPairsSql } from '#server/parties/storeLinks.ts'
 import { updateReservationAfterDelivery, recalculateReservation } from '#server/reserve/deliveries.ts'
 import { domains } from '#server/serving/domains.ts'
 import { startNewDataSetsAfterRestore } from '#server/serving/restoredBackup.ts'
@@ -100,7 +100,7 @@ const removeCountryCodes = (db: Db) => {
  * delete that purchase to make the reservation available again.
  */
 const linkTradingStores = (db: Db) => {
-  db.exec(`insert into storelink (StoreID, SellerID, Since) select pair.StoreID, SellerID, '' from ${mutualStorePairsSql(customerStorePairsSql())}`)
+  db.exec(`insert into storelink (StoreID, SellerID, Since) select pair.StoreID, SellerID, '' from ${mutualStorePairsSql(storeAndSellerPairsSql())}`)
   for (const [table, number] of [['reserveorder', 'PurchaseOrderID'], ['salesorder', 'CustomerPurchaseID']]) {
     db.exec(`
       update ${table} set PurchaseStoreID = CustomerStoreID from customer where ${number} > 0 and customer.CustomerID = ${table}.CustomerID;

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { MemberExpendStat, MemberRechargeStat, MemberSaleRow } from '#model/stat.ts'
-import { createMemberLogReply } from '#server/finance/recharges.ts'
+import { createMemberTransactionReply } from '#server/finance/recharges.ts'
 import { balanceSql } from '#server/parties/parties.ts'
 import { paging, parseDateTime, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
@@ -43,7 +43,7 @@ export const memberReports = [
   get('/customer/recharge/detail/list/:customer/:start/:end/:size/:page', call => {
     const { customer, start, end } = call.params
     return {
-      ...createMemberLogReply(call, {
+      ...createMemberTransactionReply(call, {
         Name: 'all', ID: Number(customer),
         Start: parseDateTime(start) ?? '', End: parseDateTime(end) ?? '',
         ...parsePageFromPath(call),

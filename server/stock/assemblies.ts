@@ -4,7 +4,7 @@ import type { Reply } from '#model/reply.ts'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
 import { containsSql } from '#server/data/search.ts'
 import { completeProductFields, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
-import { calculateAssembledUnitCostsAt } from '#server/ledger/averageCosts.ts'
+import { calculateUnitCostsOfAssembly } from '#server/ledger/averageCosts.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { accountMovement, stockMovement } from '#server/ledger/movements.ts'
 import { requireSettleAccountID, resolveOperatorID, requireWarehouseID } from '#server/ledger/documentReferences.ts'
@@ -91,7 +91,7 @@ const saveAssembly = (call: Call, { data, items: sentItems, RequestID }: z.infer
   db.insert('productassemble', { ...row, StoreID, AssembleID, Created: stamp(now) })
   for (const item of items) db.insert('productassembleitem', { ...item, StoreID, AssembleID })
 
-  const prices = calculateAssembledUnitCostsAt(call, { OrderDate: row.OrderDate, AssembleID })
+  const prices = calculateUnitCostsOfAssembly(call, { OrderDate: row.OrderDate, AssembleID })
   checkAvailableStock(call, book(
     call,
     { Kind: 'ZC', OrderID: AssembleID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID },

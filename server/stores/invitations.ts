@@ -26,7 +26,7 @@ const findInvitingStore = ({ db, params }: Call) => {
 }
 
 /** A former employee of this owner gets back the old account. */
-const findInvitedAccount = (db: Db, Mobile: string, inviter: number) =>
+const findInviteeAccount = (db: Db, Mobile: string, inviter: number) =>
   findNumberHolderAccount(db, Mobile, former => former.Maker === inviter)
 
 const isEmployedBy = (db: Db, { UserID }: Account, owner: number) =>
@@ -43,7 +43,7 @@ const sendInvitationCode = async (call: Call) => {
   if (!store) return { ret: -202, Msg: '权限不足，您不是老板身份' }
   // The reply reveals whether the person with a number already works for a store, so nobody may try many numbers.
   if (exceedsLimitElseCountAttempt(call, [`invitations from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试', -100)
-  const ret = findInvitationError(call.db, store.StoreID, findInvitedAccount(call.db, Mobile, Number(call.params.inviter)))
+  const ret = findInvitationError(call.db, store.StoreID, findInviteeAccount(call.db, Mobile, Number(call.params.inviter)))
   if (ret) return { ret }
   const result = await sendSmsCode(call, Mobile, 'joinStore', String(store.StoreID))
   // Joining also takes the code in the message, since anybody can type the number.
@@ -63,7 +63,7 @@ export const invitationRoutes = [
     const PasswordHash = await hashPassword(digestOf(password), call)
     const inviter = Number(params.inviter)
     const joined = db.transaction(() => {
-      const known = findInvitedAccount(db, mobile, inviter)
+      const known = findInviteeAccount(db, mobile, inviter)
       const ret = findInvitationError(db, store.StoreID, known)
       // The person has already joined, so a repeated request with the same code succeeds again.
       if (ret === -2011) return 'before'
@@ -83,7 +83,7 @@ export const invitationRoutes = [
     // Also true if the request is repeated after a lost reply: the person must still be told that a password was sent.
     const isNew = db.get(
       'select 1 from storeuser join user using (UserID) where StoreID = ? and UserID = ? and storeuser.Created = user.Created',
-      store.StoreID, findInvitedAccount(db, mobile, inviter)?.UserID,
+      store.StoreID, findInviteeAccount(db, mobile, inviter)?.UserID,
     ) !== undefined
     const language = findStoreLanguage({ db, StoreID: store.StoreID })
     if (isNew && joined === 'now') {

@@ -7,7 +7,7 @@ import { requireOwnPassword } from '#server/accounts/profile.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { requireMobile } from '#server/accounts/signIn.ts'
 import { maskedMobile, requireUserAccount } from '#server/accounts/users.ts'
-import { linkSuppliersToUser } from '#server/parties/suppliers.ts'
+import { linkSuppliersToUserByPhone } from '#server/parties/suppliers.ts'
 import { done, refuse, saved } from '#server/requests/replies.ts'
 import { text } from '#server/requests/fields.ts'
 import { del, put } from '#server/requests/http.ts'
@@ -22,7 +22,7 @@ export const ownAccountRoutes = [
       const { Mobile, UserName, IsProved } = requireUserAccount(call.db, call.UserID)
       if (withoutCountryCode(Mobile) === withoutCountryCode(NewMobile) || !tryReleaseMobileNumber(call, NewMobile)) refuse('该号码已经注册过', 203)
       spendProof(call, Guid, 'changeNumber', NewMobile)
-      if (IsProved) linkSuppliersToUser(call)
+      if (IsProved) linkSuppliersToUserByPhone(call)
       // People who never typed a name are called by their number, so their name changes with it.
       const newUserName = UserName === Mobile ? NewMobile : UserName === maskedMobile(Mobile) ? maskedMobile(NewMobile) : UserName
       call.db.update('user', { Mobile: NewMobile, IsProved: 1, UserName: newUserName }, { UserID: call.UserID })

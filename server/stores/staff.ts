@@ -82,10 +82,10 @@ const findEmployeeAccount = (call: Call, Mobile: string, UserName: string) => {
 export const joinStore = (db: Db, StoreID: number, UserID: number, RoleID: number, now: Date) =>
   db.insert('storeuser', { StoreID, UserID, RoleID, Created: stamp(now) })
 
-/** With an `earlierID`, the account gets the `UserID` that an earlier try of the same submission created. */
-const addEmployeeAccount = (call: Call, person: Pick<Account, 'UserName' | 'Mobile' | 'PasswordHash' | 'Status'>, earlierID: number) =>
+/** With an `earlierTryUserID`, the account gets the `UserID` that an earlier try of the same submission created. */
+const addEmployeeAccount = (call: Call, person: Pick<Account, 'UserName' | 'Mobile' | 'PasswordHash' | 'Status'>, earlierTryUserID: number) =>
   trackCreatedRecord(call.submission, 'user', 'UserID', addUser(call.db, {
-    ...person, UserID: earlierID || undefined, Maker: call.UserID, IsProved: 0,
+    ...person, UserID: earlierTryUserID || undefined, Maker: call.UserID, IsProved: 0,
   }, call.now))
 
 const isKnownRole = (RoleID: number) => storeRoles.some(role => role.RoleID === RoleID)

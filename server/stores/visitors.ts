@@ -22,7 +22,7 @@ interface Visitor {
  * Until its owner chooses a name, the new store is named after the phone number, so that a store that gets its orders knows
  * whom to call.
  */
-const registerVisitor = (call: Call, { ID, Mobile, Guid, PasswordHash }: Visitor) => {
+const createVisitorAccountAndStore = (call: Call, { ID, Mobile, Guid, PasswordHash }: Visitor) => {
   const { db, now, token } = call
   const UserID = call.UserID || addUser(db, { UserName: Mobile }, now)
   addMobileToAccount(call, UserID, { Mobile, Guid, PasswordHash })
@@ -43,6 +43,6 @@ export const visitorRoutes = [
     requireMobile(Mobile)
     checkProof(call, Guid, 'newNumber', Mobile)
     const PasswordHash = await hashPassword(requireDigest(PassWord), call)
-    return call.db.transaction(() => registerVisitor(call, { ID, Mobile, Guid, PasswordHash }))
+    return call.db.transaction(() => createVisitorAccountAndStore(call, { ID, Mobile, Guid, PasswordHash }))
   }, { open: true, isAsync: true }),
 ]

@@ -6,7 +6,7 @@ import { created, refuse } from '#server/requests/replies.ts'
 import { checkBodyLimits, parseJson } from '#server/requests/body.ts'
 import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
 import { formText, paging, unixSeconds, text } from '#server/requests/fields.ts'
-import { costFields, zeroFields } from '#server/requests/hiddenCosts.ts'
+import { costFields, setFieldsToZero } from '#server/requests/hiddenCosts.ts'
 import { post, type Call } from '#server/requests/http.ts'
 import { maxForms } from '#server/requests/limits.ts'
 import { pageReply } from '#server/requests/listQuery.ts'
@@ -48,7 +48,7 @@ const formJson = formText.refine(written => {
 /** Sets the costs in a form's lines to 0, since not everybody may see them. Phones read the products again when they use the template. */
 export const removeCostsFromForm = (templateValue: string) => {
   const value = parseJson(templateValue)
-  zeroFields(value, costFields)
+  setFieldsToZero(value, costFields)
   return JSON.stringify(value)
 }
 

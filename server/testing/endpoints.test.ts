@@ -3,12 +3,12 @@ import { apiRoot } from '#server/serving/app.ts'
 import { domains } from '#server/serving/domains.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { uploadFile } from '#src/datas/http.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ changeLoadingText: () => {} }))
 vi.mock('#src/runtime/savedPages.ts', () => ({}))
 vi.mock('#src/utils/digest.ts', () => ({ hexMD5: String }))
-fakeStorage()
+stubLocalStorage()
 DataConfig.Token = 'token'
 
 /** Method and path of each request, in the form of the server's routes. */

@@ -14,7 +14,7 @@ export const createTestFolder = () => {
 }
 
 /** Starts the store server in a process of its own, which ends with the test. */
-export const startServer = async (folder: string, settings: Record<string, string>) => {
+export const startServerProcess = async (folder: string, settings: Record<string, string>) => {
   const server = spawn(process.execPath, ['server/main.ts'], {
     env: { ...process.env, PORT: '0', DATA_DIR: folder, DIST: folder, ...settings },
   })

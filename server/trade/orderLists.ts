@@ -31,8 +31,8 @@ const partyNameConditions = {
  * Finds documents by the customer's or supplier's current name, or by the name stored in the document. `chineseNames` has
  * names such as 零售客户 that are stored in Chinese, but searched for in another language.
  */
-export const createPartyCondition = ({ StoreID }: Call, party: DocumentKind['party'], wanted: string, chineseNames: readonly string[]): Condition =>
-  [`${partyNameConditions[party]} or ${containsSql(party)} or ${inListSql(party)}`, StoreID, wanted, wanted, JSON.stringify(chineseNames)]
+export const createPartyNameCondition = ({ StoreID }: Call, party: DocumentKind['party'], searchText: string, chineseNames: readonly string[]): Condition =>
+  [`${partyNameConditions[party]} or ${containsSql(party)} or ${inListSql(party)}`, StoreID, searchText, searchText, JSON.stringify(chineseNames)]
 
 export const createOrderFilter = (
   call: Call,
@@ -43,7 +43,7 @@ export const createOrderFilter = (
 ) => {
   const OperatorID = operatorIDFilter(call, seeAll, operator)
   const name = asked.Name || asked.CustomerName || asked.SupplierName
-  const [named, ...values] = createPartyCondition(call, party, foldForSearch(name), asked.StoredNames)
+  const [named, ...values] = createPartyNameCondition(call, party, foldForSearch(name), asked.StoredNames)
   return [
     ['StoreID = ?', call.StoreID],
     betweenDates(asked.StartDate || asked.Start, asked.EndDate || asked.End, date),

@@ -84,7 +84,7 @@ export const isUnchanged = (stored: object, order: object, linesBefore: readonly
   && lines.every((line, index) => hasStoredValues(linesBefore[index] ?? {}, line))
 
 /** Saves a document with its lines, in place of what was stored under its number. */
-export const saveOrder = (
+export const saveOrderRows = (
   call: Call, { orders, lines: table }: DocumentKind, OrderID: number, order: object, lines: readonly object[],
 ) => {
   const { db, StoreID } = call

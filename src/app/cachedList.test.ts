@@ -1,12 +1,12 @@
 import { effectScope, ref } from 'vue'
 import { beforeEach, expect, test } from 'vitest'
 import type { ListChanges, Reply, WholeListQuery } from '#model/reply.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { createTextIndex, defineCachedList } from './cachedList.ts'
 
 interface Thing { id: number, name: string }
 
-fakeStorage()
+stubLocalStorage()
 
 /**
  * A fake server with 1,500 records, which are two pages. Its replies wait until `answer` releases them. If `version` is set,

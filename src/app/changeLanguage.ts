@@ -1,4 +1,4 @@
-import { language, setLanguage, translateTxt } from '#src/app/language.ts'
+import { language, activateLanguage, translateTxt } from '#src/app/language.ts'
 import { loadWhenOnline, loadChunk } from '#src/runtime/loadChunk.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -9,7 +9,7 @@ export const changeLanguage = async (value: string) => {
   // Store the choice first: `loadChunk` may have to reload the app.
   storage.set('Language', value)
   try {
-    await loadChunk(() => setLanguage(value))
+    await loadChunk(() => activateLanguage(value))
   } catch {
     storage.set('Language', before)
     return showToast(translateTxt('修改失败'))
@@ -24,5 +24,5 @@ export const changeLanguage = async (value: string) => {
 export const loadMissingLanguage = async () => {
   const chosen = () => storage.get('Language') ?? language.value
   if (chosen() === language.value) return storage.remove('isStartedAnew')
-  await loadWhenOnline(() => setLanguage(chosen()))
+  await loadWhenOnline(() => activateLanguage(chosen()))
 }

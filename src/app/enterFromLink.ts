@@ -41,7 +41,7 @@ const signInOrRegister = async (isNewcomer = false): Promise<User | string> => {
 /** Outside WeChat, the link opens for the user who is signed in on this phone. */
 const storedUserOrError = () => storage.get('token') && storage.get('loginInfo') || txt('微信登录失败，请点击去登录！')
 
-const enterStore = async ({ StoreID, LoginStatus }: User) => {
+const enterStoreOrError = async ({ StoreID, LoginStatus }: User) => {
   const [hasRights, { ret, Data: stores = [] }] = await Promise.all([updataRolejudge(), httpStore.getStoreList()])
   if (!hasRights || ret === 0) return noReplyText
   if (stores.length ? stores.every(({ Status }) => !Status) : LoginStatus === 0) return txt('该门店已被禁用，请联系管理员')
@@ -57,7 +57,7 @@ export const enterFromLink = async (showStep: (step: string) => void) => {
   if (typeof user === 'string') return user
   const enter = (person: User) => {
     showStep(txt('获取货品数据'))
-    return enterStore(person)
+    return enterStoreOrError(person)
   }
   if (user.StoreID) return enter(user)
   showStep(txt('创建店铺中'))

@@ -228,7 +228,7 @@ const applyLanguage = async (value: string) => {
 let pendingChange: Promise<void> = Promise.resolve()
 
 /** Switches the language without storing the choice. A second call waits for the first, so that the last choice wins. */
-export const setLanguage = (value: string) => {
+export const activateLanguage = (value: string) => {
   pendingChange = pendingChange.catch(() => {}).then(() => applyLanguage(value))
   return pendingChange
 }
@@ -244,8 +244,8 @@ const phoneLanguage = () => {
  * For guests, who only read one page: stores nothing. Resolves to false if their language couldn't be loaded, and the page
  * is in Chinese.
  */
-export const initGuestLanguage = () => setLanguage(storage.get('Language') ?? phoneLanguage() ?? chinese.value)
-  .then(() => true, () => setLanguage(chinese.value).then(() => false))
+export const initGuestLanguage = () => activateLanguage(storage.get('Language') ?? phoneLanguage() ?? chinese.value)
+  .then(() => true, () => activateLanguage(chinese.value).then(() => false))
 
 /**
  * Sets the language that was chosen last; the app calls it before it draws its first page. People who came by a link and
@@ -254,5 +254,5 @@ export const initGuestLanguage = () => setLanguage(storage.get('Language') ?? ph
 export const initLanguage = async (isFromLink = false) => {
   const chosen = storage.get('Language') || isFromLink && phoneLanguage() || chinese.value
   storage.set('Language', chosen)
-  await setLanguage(chosen).catch(() => setLanguage(chinese.value))
+  await activateLanguage(chosen).catch(() => activateLanguage(chinese.value))
 }

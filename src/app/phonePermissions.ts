@@ -38,10 +38,10 @@ const requestPermission = async ({ title, tips, permission }: Tip) => {
 }
 
 /**
- * Every use of the camera or the album goes through this: `action` runs once the phone allows it. Resolves to the result of
- * `action`, or to undefined after a refusal, when a dialog offers to open the phone's settings.
+ * Every use of the camera or the album goes through this: `onGranted` runs once the phone allows it. Resolves to the result of
+ * `onGranted`, or to undefined after a refusal, when a dialog offers to open the phone's settings.
  */
-export const showView = async <T>(kind: keyof typeof tipsConfig, action: () => T): Promise<Awaited<T> | undefined> => {
+export const showView = async <T>(kind: keyof typeof tipsConfig, onGranted: () => T): Promise<Awaited<T> | undefined> => {
   const tip = tipsConfig[kind]
   if (device.info.platform !== 'ios' && storage.get('permission')?.[kind] !== 1) {
     const granted = await requestPermission(tip)
@@ -52,5 +52,5 @@ export const showView = async <T>(kind: keyof typeof tipsConfig, action: () => T
       return undefined
     }
   }
-  return await action()
+  return await onGranted()
 }

@@ -2,11 +2,11 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { handleReportJuge } from '#src/app/reports/reports.ts'
 import { may, showNoPermission, updataRolejudge } from '#src/app/rights.ts'
 import { httpStore } from '#src/datas/store.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: () => {} }))
-const kept = fakeStorage()
+const kept = stubLocalStorage()
 beforeEach(() => { kept.clear() })
 
 it.each([

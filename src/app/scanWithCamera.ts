@@ -11,7 +11,7 @@ export const scanWithCamera = async () => {
 }
 
 /** Scans a bar code with the camera, and passes it to the page as a hand scanner would. */
-export const scanForPage = async () => {
+export const sendCameraScanToPage = async () => {
   const code = await scanWithCamera()
   if (code) await sendScannedCodeToPage(code)
 }

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { searchNames, setLanguage, translateTxt } from './language.ts'
+import { searchNames, activateLanguage, translateTxt } from './language.ts'
 
 vi.stubGlobal('document', { documentElement: {} })
-afterEach(() => setLanguage('zh_CN'))
+afterEach(() => activateLanguage('zh_CN'))
 
 const customers = ['零售客户', '批发客户']
 const supplier = '零散供应商'
@@ -20,11 +20,11 @@ test.each([
   ['zh_CN', ['客户', '户'], customers],
   ['zh_CN', ['kh', 'LSKH', ' '], []],
 ] as const)('in %s, a search for any of %j finds the built-in names %j', async (language, searches, names) => {
-  await setLanguage(language)
+  await activateLanguage(language)
   for (const search of searches) expect(searchNames(search, [...customers, supplier]), search).toEqual(names)
 })
 
 test('a search finds a name by the word after its hyphen', async () => {
-  await setLanguage('zh_UEY')
+  await activateLanguage('zh_UEY')
   for (const search of ['توك', 'سۇ-توك', 'سۇ توك']) expect(searchNames(search, ['水电费', '运费'], translateTxt), search).toEqual(['水电费'])
 })

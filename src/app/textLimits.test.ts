@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { setLanguage } from './language.ts'
+import { activateLanguage } from './language.ts'
 import { lengthRefusal } from './textLimits.ts'
 
 vi.stubGlobal('document', { documentElement: {} })
-afterEach(() => setLanguage('zh_CN'))
+afterEach(() => activateLanguage('zh_CN'))
 
 test.each([
   ['zh_CN', 'goodsName', 30, '', undefined],
@@ -15,6 +15,6 @@ test.each([
   ['en_US', 'itemName', 21, '', 'The text is too long. The limit is 20 characters.'],
   ['vi_VN', 'lineText', 101, '', 'Nội dung quá dài, tối đa 100 ký tự'],
 ] as const)('the length limit in %s: a %s of %i characters, where "%s" was stored, gets the notice %s', async (language, kind, length, stored, refusal) => {
-  await setLanguage(language)
+  await activateLanguage(language)
   expect(lengthRefusal(`${'a'.repeat(length)} `, kind, { stored })).toBe(refusal)
 })

@@ -5,12 +5,12 @@ import { httpOtherIncome } from '#src/datas/finance.ts'
 import { get, post } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 vi.mock('#src/datas/http.ts', () => ({ get: vi.fn(), post: vi.fn() }))
 
-const kept = fakeStorage()
+const kept = stubLocalStorage()
 
 const mockServerReply = (Data: unknown, ret = 200) => vi.mocked(get).mockResolvedValue({ ret, Data })
 const setTime = (time: string) => vi.setSystemTime(new Date(`2024-05-03T${time}`))

@@ -7,17 +7,17 @@ import { httpShopping } from '#src/datas/mall.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { storePagesAndOpen } from '#src/runtime/savedPages.ts'
+import { storeAndReplaceAllPages } from '#src/runtime/savedPages.ts'
 import { sendSubmission, mayHaveBeenSaved, newSubmission } from '#src/runtime/submission.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ hideLoading: vi.fn(), changeLoadingText: vi.fn(), showModal: vi.fn() }))
-vi.mock('#src/runtime/savedPages.ts', () => ({ storePagesAndOpen: vi.fn() }))
+vi.mock('#src/runtime/savedPages.ts', () => ({ storeAndReplaceAllPages: vi.fn() }))
 
-const kept = fakeStorage()
+const kept = stubLocalStorage()
 
 const fetch = vi.fn<(url: string, init: RequestInit) => Promise<Response>>()
 vi.stubGlobal('fetch', fetch)
@@ -143,7 +143,7 @@ test('if the sign-in expires during several requests, the person sees only one n
   late.resolve(Response.json({ ret: 401 }))
   expect(await isPending(Promise.race(calls))).toBe(true)
   expect(showModal).toHaveBeenCalledTimes(1)
-  expect(storePagesAndOpen).toHaveBeenCalledTimes(1)
+  expect(storeAndReplaceAllPages).toHaveBeenCalledTimes(1)
   expect(storage.get('autoLogin')).toBe(false)
 
   expect(await isPending(get('/a'))).toBe(true)

@@ -1,7 +1,7 @@
 import { fillPlaceholders, type Reply } from '#model/reply.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { hideLoading, changeLoadingText, showModal } from '#src/runtime/dialogs.ts'
-import { storePagesAndOpen } from '#src/runtime/savedPages.ts'
+import { storeAndReplaceAllPages } from '#src/runtime/savedPages.ts'
 import { request, upload } from '#src/runtime/request.ts'
 import { markSubmissionNotSaved } from '#src/runtime/submission.ts'
 import { settings } from '#src/runtime/settings.ts'
@@ -66,7 +66,7 @@ const askToSignInOrSelectStore = async (leaveCountBefore: number, reason: keyof 
   // The form that was being sent gets no reply any more.
   submission = undefined
   if (reason === 'signIn') storage.set('autoLogin', false)
-  storePagesAndOpen(reason === 'signIn' ? '/pages/login/login' : '/pages/personal/pages/personal/storeList/storeList?pageTag=1')
+  storeAndReplaceAllPages(reason === 'signIn' ? '/pages/login/login' : '/pages/personal/pages/personal/storeList/storeList?pageTag=1')
 }
 
 /**

@@ -65,7 +65,7 @@ const loadBluetooth = async () => {
 }
 
 /** Opens the app's page in the phone's settings. Resolves when the person comes back. */
-export const openSettings = async () => {
+export const openPhoneSettings = async () => {
   const back = new Promise<void>(done => {
     const checkIfBack = () => {
       if (document.hidden) return

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { trackFirstTapOrKey, loadWhenOnline, loadChunk } from '#src/runtime/loadChunk.ts'
 import { createPage, stack } from '#src/runtime/pages.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ isBusy: () => false }))
-fakeStorage()
+stubLocalStorage()
 vi.useFakeTimers()
 vi.stubGlobal('fetch', async () => new Response('<script id="settings">'))
 vi.stubGlobal('addEventListener', (_event: string, run: () => void) => run())

@@ -39,7 +39,7 @@ const isTyping = () => document.activeElement?.matches('input, textarea') === tr
  * in a field for too long, the person's next tap on what is missing takes it out and tries again. Without any tap since the
  * last start the app never reloads, since it could do so forever.
  */
-const reloadWhenIdle = async (page: Page | undefined) => {
+const reloadWhenIdleOnPage = async (page: Page | undefined) => {
   for (const end = Date.now() + requestTimeout; hadInput && currentPage() === page && Date.now() < end; await pause(50)) {
     if (wouldReloadLoseEntries() || isDialogOpenOrSaving() || isBusy() || hasPendingScannedCodes() || isTyping()) continue
     location.reload()
@@ -63,7 +63,7 @@ export const loadChunk = async <T>(load: () => Promise<T>) => {
     return await load()
   } catch (error) {
     // If the app reloads, never resolve: there is no failure to report.
-    if (await Promise.race([reloadWhenIdle(page), pause(500).then(() => false)])) return new Promise<never>(() => {})
+    if (await Promise.race([reloadWhenIdleOnPage(page), pause(500).then(() => false)])) return new Promise<never>(() => {})
     throw error
   }
 }
@@ -93,7 +93,7 @@ export const loadWhenOnline = async (load: () => Promise<unknown>) => {
     // A browser that stores nothing would forget that the app has reloaded, and the app would reload forever.
     if (hasUnstoredValues.value) return
     if (!hadInput) return location.reload()
-    const stop = watch(currentPage, async page => { if (await reloadWhenIdle(page)) stop() })
+    const stop = watch(currentPage, async page => { if (await reloadWhenIdleOnPage(page)) stop() })
     return
   }
   storage.remove('isStartedAnew')

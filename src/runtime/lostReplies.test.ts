@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { UserInStore } from '#src/runtime/lostReplies.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 
-const phone = fakeStorage()
+const phone = stubLocalStorage()
 vi.useFakeTimers()
 
 const anna: UserInStore = { UserID: 1, StoreID: 1 }
@@ -26,12 +26,12 @@ const sendStorageEvents = () => {
 
 const openTab = async (name: string) => {
   vi.resetModules()
-  const { saveUsersWithoutReply, restoreUsersWithoutReplyIfRemoved, adoptLostRepliesOfClosedTabs, hasLostReply, forgetLostReplies, lostReplies } = await import('#src/runtime/lostReplies.ts')
+  const { saveUsersWithoutReply, keepUsersWithoutReplyStored, adoptLostRepliesOfClosedTabs, hasLostReply, forgetLostReplies, lostReplies } = await import('#src/runtime/lostReplies.ts')
   let held: UserInStore[] = []
   let hear = () => {}
   vi.stubGlobal('addEventListener', (_event: string, run: () => void) => { hear = run })
   vi.stubGlobal('document', { addEventListener: () => {} })
-  restoreUsersWithoutReplyIfRemoved(name, () => held)
+  keepUsersWithoutReplyStored(name, () => held)
   listeners.add(hear)
   return {
     hold: (...places: UserInStore[]) => {

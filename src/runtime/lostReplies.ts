@@ -42,7 +42,7 @@ export const saveUsersWithoutReply = (tab: string, users: UserInStore[]) => {
  * Stores this tab's entry again if it has vanished: two tabs may write at once, and a new tab removes the entries of all
  * that seem closed.
  */
-export const restoreUsersWithoutReplyIfRemoved = (tab: string, findUsers: () => UserInStore[]) => {
+export const keepUsersWithoutReplyStored = (tab: string, findUsers: () => UserInStore[]) => {
   const restoreEntry = () => { if (findUsers().length && !readUsersWithoutReplyByTab()[tab]) saveUsersWithoutReply(tab, findUsers()) }
   addEventListener('storage', restoreEntry)
   document.addEventListener('visibilitychange', restoreEntry)

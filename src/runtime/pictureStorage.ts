@@ -51,15 +51,15 @@ export const parseWithStoredPictures = (text: string) => JSON.parse(text, (_key,
  * Removes a picture that the server no longer has from a page's state. Else the page would still show it, and each try to
  * save would be refused.
  */
-export const removePictureFromRecord = (record: object, path: string) => {
-  const isOther = (each: unknown) => each !== path
+export const removePictureFromRecord = (record: object, picturePath: string) => {
+  const isOther = (each: unknown) => each !== picturePath
   for (const [name, value] of Object.entries(record)) {
-    if (Array.isArray(value) && value.includes(path)) {
+    if (Array.isArray(value) && value.includes(picturePath)) {
       Object.assign(record, { [name]: value.filter(isOther) })
-    } else if (typeof value === 'string' && value.includes(path)) {
+    } else if (typeof value === 'string' && value.includes(picturePath)) {
       Object.assign(record, { [name]: value.split(';').filter(isOther).join(';') })
     } else if (typeof value === 'object' && value) {
-      removePictureFromRecord(value, path)
+      removePictureFromRecord(value, picturePath)
     }
   }
 }

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { mayHaveBeenSaved } from '#src/runtime/submission.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({}))
-fakeStorage()
+stubLocalStorage()
 
 /** The tab's `sessionStorage`, with limited space. */
 const tab = new Map<string, string>()

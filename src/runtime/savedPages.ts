@@ -2,7 +2,7 @@ import { effect, shallowRef, watch } from 'vue'
 import { isRestoredDataSet } from '#model/dataSet.ts'
 import { hasEntries } from '#src/runtime/backButton.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { adoptLostRepliesOfClosedTabs, forgetLostReplies, lostReplies, isSameUserAndStore, hasLostReply, isDataReplaced, restoreUsersWithoutReplyIfRemoved, saveUsersWithoutReply, type UserInStore } from '#src/runtime/lostReplies.ts'
+import { adoptLostRepliesOfClosedTabs, forgetLostReplies, lostReplies, isSameUserAndStore, hasLostReply, isDataReplaced, keepUsersWithoutReplyStored, saveUsersWithoutReply, type UserInStore } from '#src/runtime/lostReplies.ts'
 import { isPicture, parseWithStoredPictures, storePicturesAndStringify } from '#src/runtime/pictureStorage.ts'
 import { afterPaint, createPage, reLaunch, replaceAllPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
 import { firstPage, type Url } from '#src/runtime/routes.ts'
@@ -242,7 +242,7 @@ export const reopenPagesAfterReload = (getOwner: () => TabOwner) => {
     // Another person has signed in in another tab, or this person has signed out or has found the store's data deleted. So
     // the pages are put aside, and the sign-in page opens.
     stack.push(...open.pages.map(({ url }) => createPage(url)))
-    storePagesAndOpen(firstPage, open)
+    storeAndReplaceAllPages(firstPage, open)
     if (isReplaced) reopenPagesOfCurrentUser()
   }
   return true
@@ -252,8 +252,8 @@ export const reopenPagesAfterReload = (getOwner: () => TabOwner) => {
  * Replaces all pages by `url`, because they can't be used with the current sign-in. They are stored until the person who had
  * opened them comes back.
  */
-export const storePagesAndOpen = (url: Url, kept?: KeptPages) => {
-  const closedPages = kept ?? copy(collectOpenPages())
+export const storeAndReplaceAllPages = (url: Url, pagesToStore?: KeptPages) => {
+  const closedPages = pagesToStore ?? copy(collectOpenPages())
   const others = waitingPages.value.filter(each => !isSameUserAndStore(each, closedPages))
   if (closedPages.UserID && (findUnsavedInputStateOfAll(closedPages) || others.length === waitingPages.value.length)) {
     waitingPages.value = [...others, closedPages]
@@ -262,7 +262,7 @@ export const storePagesAndOpen = (url: Url, kept?: KeptPages) => {
 }
 
 /** After the store's data were deleted or restored, stored pages may name records that no longer exist. So they are not opened again. */
-const withoutPages = (kept: KeptPages, { Book }: TabOwner): KeptPages => ({
+const withoutPagesOfReplacedData = (kept: KeptPages, { Book }: TabOwner): KeptPages => ({
   ...kept,
   pages: [],
   handed: {},
@@ -277,7 +277,7 @@ export const reopenPagesOfCurrentUser = (requestedPage?: Page) => {
   const now = tabOwner()
   const found = waitingPages.value.find(each => isSameUserAndStore(each, now))
   waitingPages.value = waitingPages.value.filter(each => each !== found)
-  const kept = found && isDataReplaced(found, now) ? withoutPages(found, now) : found
+  const kept = found && isDataReplaced(found, now) ? withoutPagesOfReplacedData(found, now) : found
   // After a reload that found no network, the browser doesn't report the next reload as one. Then the person only seems to
   // ask for the page that was on top. So if that page is requested, all pages come back.
   const otherPage = requestedPage?.url === found?.pages.at(-1)?.url ? undefined : requestedPage
@@ -298,7 +298,7 @@ const findUsersWithoutReply = (): UserInStore[] => [
 export const startSavingPages = () => {
   if (!storedTab) adoptLostRepliesOfClosedTabs(tabID)
   watch(findUsersWithoutReply, held => saveUsersWithoutReply(tabID, held), { immediate: true })
-  restoreUsersWithoutReplyIfRemoved(tabID, findUsersWithoutReply)
+  keepUsersWithoutReplyStored(tabID, findUsersWithoutReply)
   let timer: ReturnType<typeof setTimeout>
   const keep = effect(() => savePages(), { scheduler: () => {
     clearTimeout(timer)

@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 
 /** Replaces `localStorage` by a map in memory. `clear` the map between tests. */
-export const fakeStorage = () => {
+export const stubLocalStorage = () => {
   const kept = new Map<string, string>()
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => kept.get(key) ?? null,

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 
 /** Starts the app again: what it had only in memory is lost. */
 const startApp = async () => {
@@ -9,8 +9,8 @@ const startApp = async () => {
 
 const refuse = (name: string) => () => { throw new DOMException('refused', name) }
 
-let kept = fakeStorage()
-beforeEach(() => { kept = fakeStorage() })
+let kept = stubLocalStorage()
+beforeEach(() => { kept = stubLocalStorage() })
 afterEach(() => { vi.restoreAllMocks() })
 
 test.each([

@@ -51,7 +51,7 @@ export const useAutoUpdatedDate = <Field extends string>(form: () => Record<Fiel
 }
 
 /** Like `useAutoUpdatedDate`, for the date of the page's document. If that is far ahead, the person is asked before the form is sent. */
-export const useDocumentDate = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
+export const useAutoUpdatedDocumentDate = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
   usePage().getDocumentDate = () => form()[field]
   useAutoUpdatedDate(form, field)
 }

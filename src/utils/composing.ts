@@ -19,7 +19,7 @@ export const waitUntilComposed = async () => {
  * The rows that a search finds on the phone. The first letters of a Chinese word may find nothing: until the word is
  * complete, the rows from before stay.
  */
-export const useSearchResults = <Row>(find: () => readonly Row[]) => computed<readonly Row[]>(previousRows => {
+export const useSearchResults = <Row>(find: () => readonly Row[]) => computed<readonly Row[]>(rowsWhileComposing => {
   const found = find()
-  return found.length || !isComposing.value ? found : previousRows ?? found
+  return found.length || !isComposing.value ? found : rowsWhileComposing ?? found
 })

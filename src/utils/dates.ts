@@ -51,9 +51,10 @@ export const formatTime = (moment: Date | number = serverNow()) => {
   return `${formatDay(date)} ${formatClock(date)}`
 }
 
-/** With a `date`: this day and the current time, as documents send it. Without: today. */
-export const transDate = (date?: string, separator?: string) =>
-  date ? `${date.slice(0, 10)} ${formatClock(getShopTime())}` : formatSpecial(formatDay(getShopTime()), separator || '-')
+/** With a `dayToAddTimeTo`: this day and the current time, as documents send it. Without: today. */
+export const transDate = (dayToAddTimeTo?: string, todaySeparator?: string) => dayToAddTimeTo
+  ? `${dayToAddTimeTo.slice(0, 10)} ${formatClock(getShopTime())}`
+  : formatSpecial(formatDay(getShopTime()), todaySeparator || '-')
 
 export const timeToString = (moment?: number | string) => {
   if (!moment) return undefined
@@ -131,10 +132,10 @@ export const addMonths = (month: string, count: number) =>
 /** `monthIndex` is counted from 0. */
 export const getMonthDays = (year: number, monthIndex: number) => createUtcDate(year, monthIndex + 1, 0).getUTCDate()
 
-/** A range of `count` whole months that begins with `month`, which is counted from 0. */
-const rangeOfMonths = (year: number, month: number, count: number): DateRange => ({
-  startDate: formatDay(createUtcDate(year, month, 1)),
-  endDate: formatDay(createUtcDate(year, month + count, 0)),
+/** A range of `count` whole months that begins with the month `monthIndex`, which is counted from 0. */
+const rangeOfMonths = (year: number, monthIndex: number, count: number): DateRange => ({
+  startDate: formatDay(createUtcDate(year, monthIndex, 1)),
+  endDate: formatDay(createUtcDate(year, monthIndex + count, 0)),
 })
 
 /** The date that is this number of days after today, as YYYY-MM-DD. */
@@ -153,24 +154,24 @@ export const getlastWeek = (): DateRange =>
   ({ startDate: dayFromToday(-daysSinceMonday() - 7), endDate: dayFromToday(-daysSinceMonday() - 1) })
 
 /**
- * `whichMonth` 2 = last month, 3 = the month before last. Otherwise the month of `moment`, from its first day to `moment`,
+ * `nthLatestMonth` 2 = last month, 3 = the month before last. Otherwise the month of `moment`, from its first day to `moment`,
  * but not beyond today.
  */
-export const getAssignMonth = (moment: Moment, whichMonth?: number | string): DateRange => {
+export const getAssignMonth = (moment: Moment, nthLatestMonth?: number | string): DateRange => {
   const today = getShopTime()
-  if (Number(whichMonth) === 2) return rangeOfMonths(today.getUTCFullYear(), today.getUTCMonth() - 1, 1)
-  if (Number(whichMonth) === 3) return rangeOfMonths(today.getUTCFullYear(), today.getUTCMonth() - 2, 1)
+  if (Number(nthLatestMonth) === 2) return rangeOfMonths(today.getUTCFullYear(), today.getUTCMonth() - 1, 1)
+  if (Number(nthLatestMonth) === 3) return rangeOfMonths(today.getUTCFullYear(), today.getUTCMonth() - 2, 1)
   const date = toDate(moment)
   const { startDate } = rangeOfMonths(date.getUTCFullYear(), date.getUTCMonth(), 1)
   const isThisMonth = startDate.slice(0, 7) === formatDay(today).slice(0, 7)
   return { startDate, endDate: formatDay(isThisMonth && date > today ? today : date) }
 }
 
-/** `whichQuarter` 2 = last quarter, otherwise the whole current quarter. */
-export const getQuarter = (whichQuarter?: number | string): DateRange => {
+/** `nthLatestQuarter` 2 = last quarter, otherwise the whole current quarter. */
+export const getQuarter = (nthLatestQuarter?: number | string): DateRange => {
   const today = getShopTime()
   const first = Math.floor(today.getUTCMonth() / 3) * 3
-  return rangeOfMonths(today.getUTCFullYear(), Number(whichQuarter) === 2 ? first - 3 : first, 3)
+  return rangeOfMonths(today.getUTCFullYear(), Number(nthLatestQuarter) === 2 ? first - 3 : first, 3)
 }
 
 export const getAssignYear = (year?: number) => year ? rangeOfMonths(year, 0, 12) : undefined

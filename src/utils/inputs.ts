@@ -70,8 +70,8 @@ export const mayKeepMobile = (typed: string, stored?: string) => isMobile(typed)
 const singleSymbol = /^[\u2100-\u27ff\u2b05-\u2b07\u2934\u2935\u3297-\u3299\u00a9\u00ae\u303d\u3030\u2b55\u2b1c\u2b1b\u2b50]$/
 
 /** True if a text contains an emoji or a keycap, or is a single symbol. */
-export const isEmojiCharacter = (text: string) =>
-  /[\u{1d000}-\u{1f77f}]/u.test(text) || /[^\ud800-\udbff]\u20e3/.test(text) || singleSymbol.test(text)
+export const isEmojiCharacter = (textToSearch: string) =>
+  /[\u{1d000}-\u{1f77f}]/u.test(textToSearch) || /[^\ud800-\udbff]\u20e3/.test(textToSearch) || singleSymbol.test(textToSearch)
 
 /**
  * Converts the text in an input field with `convert`, and shows the result in the field. Returns undefined if the text would

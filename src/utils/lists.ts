@@ -24,10 +24,10 @@ const compareValues = (a: unknown, b: unknown) => {
   return left < right ? -1 : 1
 }
 
-/** Sorts `list` itself by a field. Returns one item for each value, without empty texts, 0 and negative numbers. */
-export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: T[], uniqueField: K) => {
+/** Sorts `listToSort` itself by a field. Returns one item for each value, without empty texts, 0 and negative numbers. */
+export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(listToSort: T[], uniqueField: K) => {
   let last = '0'
-  return list.sort(comparisonSize(uniqueField)).filter(item => {
+  return listToSort.sort(comparisonSize(uniqueField)).filter(item => {
     const value: unknown = item[uniqueField]
     if (value === '' || String(value) === last || typeof value === 'number' && value < 0) return false
     last = String(value)
@@ -37,10 +37,10 @@ export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<R
 
 const isEmpty = (entry: unknown) => !entry && !Number.isNaN(entry) || Array.isArray(entry) && !entry.length
 
-/** Removes the empty entries from `list` itself: empty texts and lists, 0, false, null and undefined. */
-export const filterEmptyArray = <T>(list: T[]) => {
-  list.splice(0, list.length, ...list.filter(entry => !isEmpty(entry)))
-  return list
+/** Removes the empty entries from `listToClean` itself: empty texts and lists, 0, false, null and undefined. */
+export const filterEmptyArray = <T>(listToClean: T[]) => {
+  listToClean.splice(0, listToClean.length, ...listToClean.filter(entry => !isEmpty(entry)))
+  return listToClean
 }
 
 export const onlyShowName = <T extends { name?: string }>(name: string, list: T[]) => list.filter(entry => entry.name === name)
@@ -54,9 +54,9 @@ interface StockLine {
 }
 
 /** Subtracts the quantities in the lines of a document from the stock of the products. */
-export const hanldProductStorage = <T extends { ProductID: number | string, Amount: number }>(stock: T[], linesToSubtract: StockLine[]) => {
+export const hanldProductStorage = <T extends { ProductID: number | string, Amount: number }>(stockToReduce: T[], lines: StockLine[]) => {
   const moved = new Map<string, number>()
-  for (const { ProductID, Amount } of linesToSubtract) moved.set(String(ProductID), (moved.get(String(ProductID)) ?? 0) + Number(Amount))
-  for (const item of stock) item.Amount = Number((item.Amount - (moved.get(String(item.ProductID)) ?? 0)).toFixed(4))
-  return stock
+  for (const { ProductID, Amount } of lines) moved.set(String(ProductID), (moved.get(String(ProductID)) ?? 0) + Number(Amount))
+  for (const item of stockToReduce) item.Amount = Number((item.Amount - (moved.get(String(item.ProductID)) ?? 0)).toFixed(4))
+  return stockToReduce
 }

@@ -4,12 +4,12 @@ import { asWritten } from '#src/utils/txt.ts'
 /** Converts a value to a number. Of a text, only the number at its beginning counts. */
 const parseLeadingNumber = (value: unknown) => typeof value === 'number' ? value : parseFloat(String(value))
 
-/** Returns the value unchanged if it has no more than `decimals` decimals, else a text with exactly this many. */
-export const toFixed = (value: number | string, decimals: number) => {
+/** Returns the value unchanged if it has no more than `maxDecimals` decimals, else a text with exactly this many. */
+export const toFixed = (value: number | string, maxDecimals: number) => {
   const [whole = '', fraction = '', ...more] = String(value).split('.')
   const plain = more.length ? `${whole}.${fraction}` : value
   const isTiny = typeof value === 'number' && String(value).includes('e-')
-  return fraction.length > decimals || isTiny ? Number(plain).toFixed(decimals) : plain
+  return fraction.length > maxDecimals || isTiny ? Number(plain).toFixed(maxDecimals) : plain
 }
 
 /** Rounds a number or a text. A text stays a text, with exactly `decimals` decimals. */
@@ -115,8 +115,8 @@ export const roundBillAmount = (amount: number) => roundLargeSum(twoDecimal(amou
 export const formatNumToUnit = (money: unknown) => countToUnit(roundLargeSum(parseLeadingNumber(money)))
 
 /** Shows a whole number. Above 10,000 it uses the language's unit for large numbers, such as 1.23万. */
-export const formInt = (value: unknown) => {
-  const whole = Math.trunc(parseLeadingNumber(value))
+export const formInt = (numberToShow: unknown) => {
+  const whole = Math.trunc(parseLeadingNumber(numberToShow))
   if (Number.isNaN(whole)) return ''
   return (whole > 10_000 || whole < -10_000_000) && !isShownInFull(whole) ? toLargeUnit(whole) : groupDigits(whole)
 }

@@ -10,7 +10,7 @@ const usesHorizontalSwipe = (target: EventTarget | null) => {
  * Touch events for `v-on`. `onSwipe` gets 1 for a swipe to the next page, -1 for one back. Lists need a longer `minDistance`
  * in pixels than strips, because people also scroll them. Scrolling doesn't wait for these events.
  */
-export const useSwipes = (onSwipe: (direction: 1 | -1) => void, minDistance = 80) => {
+export const createSwipeListeners = (onSwipe: (direction: 1 | -1) => void, minDistance = 80) => {
   let start: Touch | undefined
   return {
     touchstartPassive: ({ touches, target }: TouchEvent) => {

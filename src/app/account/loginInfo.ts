@@ -3,7 +3,7 @@ import { dataSetID, isRestoredDataSet } from '#model/dataSet.ts'
 import type { User } from '#model/user.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { httpUser } from '#src/datas/user.ts'
-import { dropPagesOfOtherUsers, storePagesAndOpen, findStoreBeforeReload } from '#src/runtime/savedPages.ts'
+import { dropPagesOfOtherUsers, storeAndReplaceAllPages, findStoreBeforeReload } from '#src/runtime/savedPages.ts'
 import { currentPage, useAutoRefresh, onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { lastChoiceKeys, storeKeys } from '#src/runtime/storageKeys.ts'
@@ -22,7 +22,7 @@ declare module '#src/runtime/storageKeys.ts' {
  * Begins this tab with the person who has signed in on the phone: in the store that the tab showed before a reload,
  * otherwise in the phone's last one. Then reacts to sign-ins in other tabs.
  */
-export const initTabSession = () => {
+export const restoreAndSyncTabSignIn = () => {
   const { UserID = 0, StoreID = 0, Book = '' } = storage.get('loginInfo') ?? {}
   const shown = findStoreBeforeReload(UserID)
   Object.assign(DataConfig, {
@@ -43,7 +43,7 @@ export const initTabSession = () => {
     // A sign-out in one tab applies to all. During a sign-in the token is stored first, and `loginInfo` is still missing.
     if (storedUserID || storage.get('token') || currentPage()?.path === 'pages/login/login') return
     DataConfig.Token = ''
-    storePagesAndOpen('/pages/login/login')
+    storeAndReplaceAllPages('/pages/login/login')
   })
 }
 

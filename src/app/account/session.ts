@@ -38,7 +38,7 @@ export const clearStorage = (user: User) => {
 }
 
 /** Deletes the stored password, which isn't valid any more. */
-export const forgetPassword = async () => {
+export const deleteStoredPassword = async () => {
   storage.set('autoLogin', false)
   await device.secrets.forget('isRecordPassword')
 }

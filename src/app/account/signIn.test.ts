@@ -5,11 +5,11 @@ import { logout } from '#src/app/account/session.ts'
 import { findRememberedSignIn, signInWithPassword, signInDestination } from '#src/app/account/signIn.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({}))
-const kept = fakeStorage()
+const kept = stubLocalStorage()
 
 const user: User = {
   UserID: 4, UserName: 'Li', Mobile: '13900000001', Role: 1, StoreID: 5, ShopName: '', IsDefault: 0, DefaultHome: 1, HomePage: '',

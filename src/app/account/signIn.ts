@@ -3,7 +3,7 @@ import type { StoreListRow } from '#model/store.ts'
 import type { LoginResult, User } from '#model/user.ts'
 import { setHomePreload } from '#src/app/account/homePreload.ts'
 import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
-import { clearStorage, forgetPassword, getUserInfo, setToken } from '#src/app/account/session.ts'
+import { clearStorage, deleteStoredPassword, getUserInfo, setToken } from '#src/app/account/session.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { saveRights, updataRolejudge } from '#src/app/rights.ts'
 import { noReplyText, refusalReason, errorText } from '#src/datas/http.ts'
@@ -71,7 +71,7 @@ export const signInWithPassword = async (
     // The stored password isn't valid any more: it was changed on another phone, or the number now belongs to somebody else.
     // So the next start asks for a password.
     if (ret === 203 && Mobile === storage.get('Mobile') && Password === await device.secrets.read('isRecordPassword')) {
-      await forgetPassword()
+      await deleteStoredPassword()
     }
     return translateTxt(errorText(reply, refused))
   }

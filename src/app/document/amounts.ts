@@ -255,7 +255,7 @@ export const withPaymentsWithinBalance = (form: GoodsForm, terms: Terms) => {
 }
 
 /** Lines with the field names and the rounding of saved documents, for the checks in `model/returns.ts`. */
-export const toReturnCheckLines = (items: readonly BillLine[]) =>
+export const toReturnedGoods = (items: readonly BillLine[]) =>
   items.map(({ ProductID, Spec, price, count }) => ({ ProductID, Spec, Price: twoDecimal(price, 4), Amount: count }))
 
 /**
@@ -270,7 +270,7 @@ export const discountRateBetween = (total: number, final: number) => {
 
 /** Returned products are worth what they brought in their sale or purchase, or less if their price was lowered on the return. */
 export const returnedGoodsWorth = (returnable: Returnable, items: readonly BillLine[]) => {
-  const goods = toReturnCheckLines(items)
+  const goods = toReturnedGoods(items)
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
   const isPriced = goods.every(({ ProductID, Price }) =>
     returnable.Lines.some(line => line.ProductID === ProductID && line.Price === Price))

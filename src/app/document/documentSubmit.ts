@@ -19,7 +19,7 @@ export const maybeSavedText = txt('网络异常，单据可能已保存，再次
 export const saveFailureText = (reply: Reply) => reply.ret ? errorText(reply, txt('保存单据失败')) : maybeSavedText
 
 /** Every saved document changes stock and debts, so the lists stored on the phone are out of date. */
-export const clearCachedBalances = () => {
+export const invalidateCachedStockAndDebts = () => {
   storage.remove(...wholeListKeys)
   storage.set('toInventoryHasSave', true)
 }

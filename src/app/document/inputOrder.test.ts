@@ -5,7 +5,7 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import { seededRandom } from '#model/seededRandom.fake.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { isStoredCustomer, WalkInRetailCustomer } from '#src/app/parties/party.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
@@ -18,7 +18,7 @@ import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { applyTypedChange } from './lines.ts'
 import { toFeeRecord, salesOrderInfo } from './sale/saleRecords.ts'
 import { saleTerms } from './sale/saleView.ts'
-import { editedSalesOrderInfo, changedSaleRefusal, saleFormFromStored } from './sale/savedSale.ts'
+import { editedSalesOrderInfo, saleEditRefusal, saleFormFromStored } from './sale/savedSale.ts'
 import { hasMemberDiscount, memberLevelDiscountRate, type Terms } from './terms.ts'
 
 /** The form that the test fills in, with its customer and the store's settings. */
@@ -60,7 +60,7 @@ const leftInMoney = (form: GoodsForm, { deposit }: Terms) =>
 
 const refusalOf = ({ form, stored, isReturn }: Bill, terms: Terms) => {
   if (isReturn) return returnRefusal(form, terms)
-  return stored ? changedSaleRefusal(stored, form, terms) : saleRefusal(form, terms) ?? salePaymentRefusal(form, terms)
+  return stored ? saleEditRefusal(stored, form, terms) : saleRefusal(form, terms) ?? salePaymentRefusal(form, terms)
 }
 
 /** Does what the server does when a sale or return is saved, also to the customer's card and points, and opens the saved document. */
@@ -257,7 +257,7 @@ const shorten = (list: StepList, deposit: number | undefined, fault: Error): Ste
 }
 
 test('a sale or return keeps what was typed, and its amounts add up, whatever is typed and chosen in any order', () => {
-  fakeStorage()
+  stubLocalStorage()
   storage.set('isMaster', true)
   const random = seededRandom(7)
   const names = Object.keys(steps)

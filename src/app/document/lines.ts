@@ -1,6 +1,6 @@
 import { priceFieldByType, type CustomerOffer } from '#model/customer.ts'
 import type { OrderLine } from '#model/document.ts'
-import { sumAmountsByProduct, withoutGoods } from '#model/returns.ts'
+import { sumAmountsByProduct, remainingLines } from '#model/returns.ts'
 import type { LatestGoods } from '#src/app/goods/latestGoods.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { isStoredCustomer } from '#src/app/parties/party.ts'
@@ -176,7 +176,7 @@ export const addPieceToReturn = (lines: readonly BillLine[], source: readonly Ca
     all
       .filter(line => line.ProductID === ProductID)
       .map(line => ({ ProductID, Spec: line.Spec, Price: line.price, Amount: line.count, line }))
-  const returnable = withoutGoods(goodsIn(source), goodsIn(lines))
+  const returnable = remainingLines(goodsIn(source), goodsIn(lines))
   const sourceLine = returnable.find(({ Price }) => Price > 0) ?? returnable[0]
   if (!sourceLine) return undefined
   const addedCount = Math.min(1, sourceLine.Amount)

@@ -6,7 +6,7 @@ import type { Path } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { paidBySavedForm, type GoodsForm, type SettleForm } from './forms.ts'
-import { warehouseOf } from './storeLists.ts'
+import { findWarehouseByID } from './storeLists.ts'
 
 type Below<Folder extends string, Page = Path> = Page extends `${Folder}${infer Rest}` ? Rest : never
 type Picker = Below<'/pages/index/billing/'>
@@ -29,7 +29,7 @@ export const openGoodsPicker = (
   storage.set('shopping', { count: Total, money: totalAmount })
   openPicker('selectGoods/selectGoods', {
     ...query,
-    warehouseID: warehouseOf(storage.get('warehouseList') ?? [], WarehouseID)?.WarehouseID ?? 0,
+    warehouseID: findWarehouseByID(storage.get('warehouseList') ?? [], WarehouseID)?.WarehouseID ?? 0,
   })
 }
 

@@ -8,7 +8,7 @@ import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/pa
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
-import { amountDue, toReturnCheckLines, memberPaymentLimits } from './amounts.ts'
+import { amountDue, toReturnedGoods, memberPaymentLimits } from './amounts.ts'
 import type { Amounts, BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
 import { createCountChangeLookup, isAmountTooHigh, maxLineCount, tooMuchText } from './lines.ts'
 import type { Terms } from './terms.ts'
@@ -99,7 +99,7 @@ export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer
 export const currentAndSavedReturn = ({ saved, items, ...form }: GoodsForm, savedLines: readonly OrderLine[] = []) => {
   const toTraded = ({ amountReceivable, realIncome, memberDebit, deductibleAmount, Point }: Amounts) =>
     ({ TotalPriceFinal: amountReceivable, Pay: realIncome, CardPay: memberDebit, PointTransPrice: deductibleAmount, Point })
-  return [{ ...toTraded(form), Lines: toReturnCheckLines(items) }, saved && { ...toTraded(saved), Lines: savedLines }] as const
+  return [{ ...toTraded(form), Lines: toReturnedGoods(items) }, saved && { ...toTraded(saved), Lines: savedLines }] as const
 }
 
 /**

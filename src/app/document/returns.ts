@@ -9,7 +9,7 @@ import type { ButtonTag, Hover } from './billingLinks.ts'
 import type { ReturnStart, SourceLine } from './cart.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 import { withGoodsMoney } from './lines.ts'
-import { warehouseOf } from './storeLists.ts'
+import { findWarehouseByID } from './storeLists.ts'
 
 /** Lines of a sale or purchase, with the quantities that can still be returned. */
 const returnableLines = (items: readonly BillLine[], { Lines }: Returnable) => items.flatMap(line => {
@@ -30,7 +30,7 @@ export const returnLimits = ({ returnable }: GoodsForm, savedLines: readonly Ord
 /** Products go back to the warehouse of their document, or to the main one if that warehouse is out of use. */
 const warehouseIDForReturn = (WarehouseID: number) => {
   const warehouses = storage.get('warehouseList') ?? []
-  return (warehouseOf(warehouses, WarehouseID) ?? warehouseOf(warehouses, 0))?.WarehouseID ?? WarehouseID
+  return (findWarehouseByID(warehouses, WarehouseID) ?? findWarehouseByID(warehouses, 0))?.WarehouseID ?? WarehouseID
 }
 
 /** Opens a new return with all that can still be returned of a sale or purchase. False if nothing is left. */

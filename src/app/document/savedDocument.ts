@@ -10,7 +10,7 @@ import { useLeaveGuard, ifStillOnPage } from '#src/runtime/leaveGuard.ts'
 import { useAutoRefresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
-import { clearCachedBalances, useDocumentSubmit } from './documentSubmit.ts'
+import { invalidateCachedStockAndDebts, useDocumentSubmit } from './documentSubmit.ts'
 import { deletionShortageQuestion, type ReceivedGoods } from './stockShortage.ts'
 import { readAccounts, type StoreLists } from './storeLists.ts'
 
@@ -98,7 +98,7 @@ export const updateListedDocument = (changes: ListedDocument) => {
   storage.set('detailOrder', { ...storage.get('detailOrder'), ...changes })
 }
 
-/** The part of a `useRecord` that `useSavedDocument` needs. */
+/** The part of a `useRecord` that `useSavedDocumentActions` needs. */
 interface SavedRecord<Item> {
   item?: Item
   loaded?: Item
@@ -134,7 +134,7 @@ interface SavedDocumentOptions<Item> {
  * Shared by the pages of all saved documents: checks whether the person may change the document, saves it, deletes it, and
  * asks before edits are lost. If another person has changed the document, it is read again, together with the accounts.
  */
-export const useSavedDocument = <Item>(
+export const useSavedDocumentActions = <Item>(
   kind: ChangeRules,
   record: SavedRecord<Item>,
   { date, lists, isLinked = () => false, isUnderway = () => false, receivedGoods, refreshAfterRefusal }: SavedDocumentOptions<Item> = {},
@@ -181,7 +181,7 @@ export const useSavedDocument = <Item>(
   /** Resolves to whether the server has accepted the change; if not, a notice says why. */
   const send = async (call: () => Promise<Reply>, failed?: FailureText) => {
     isSaved.value = await formSubmit.send(call, failed) !== undefined
-    if (isSaved.value) clearCachedBalances()
+    if (isSaved.value) invalidateCachedStockAndDebts()
     return isSaved.value
   }
 

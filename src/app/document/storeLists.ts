@@ -82,12 +82,12 @@ export const accountOrDefault = (accounts: SettleAccount[], accountID: number) =
   accounts.find(({ SettleAccountID }) => SettleAccountID === accountID) ?? accounts.find(({ IsDefault }) => IsDefault) ?? accounts[0]
 
 /** `warehouseID` 0 means the main warehouse. */
-export const warehouseOf = (warehouses: Warehouse[], warehouseID: number) =>
+export const findWarehouseByID = (warehouses: Warehouse[], warehouseID: number) =>
   warehouses.find(({ WarehouseID, IsMain }) => warehouseID ? WarehouseID === warehouseID : IsMain)
 
 /** The id of the warehouse that a document names: 0 means the main one, and is replaced by its id. */
-export const resolveWarehouseID = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) =>
-  warehouseOf(warehouses, warehouseID)?.WarehouseID ?? warehouseID
+export const warehouseIDOrMain = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) =>
+  findWarehouseByID(warehouses, warehouseID)?.WarehouseID ?? warehouseID
 
 /**
  * After a page was restored: if the warehouse of a form is out of use by now, the form changes to the first one and its
@@ -99,7 +99,7 @@ export const useClosedWarehouseReplacement = (lists: StoreLists, forms: () => re
     lists.warehouses = await fetchWarehouses() ?? lists.warehouses
     const [first] = lists.warehouses
     if (first) await Promise.all(forms().map(async ({ form, takesStock }) => {
-      if (warehouseOf(lists.warehouses, form.WarehouseID)) return
+      if (findWarehouseByID(lists.warehouses, form.WarehouseID)) return
       const withStock = await fetchStockUpdater(first.WarehouseID, form.items, takesStock)
       if (withStock && !mayHaveBeenSaved(form)) Object.assign(form, { WarehouseID: first.WarehouseID, items: form.items.map(withStock) })
     }))

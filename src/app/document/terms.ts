@@ -29,7 +29,7 @@ export const hasMemberDiscount = (terms: Terms) => memberSettingFor(terms)?.ISDi
 export const hasPoints = (terms: Terms) => memberSettingFor(terms)?.ISPoint === true
 
 /** Stores type a discount in several ways: 9.5, 95 and 0.95 all mean 95 %, and 0 means no discount. */
-const normalizeDiscountPercent = (typed: number) => {
+const discountToPercent = (typed: number) => {
   if (typed <= 0) return 100
   return typed > 10 ? Math.min(typed, 100) : multiplication(typed, typed < 1 ? 100 : 10)
 }
@@ -37,7 +37,7 @@ const normalizeDiscountPercent = (typed: number) => {
 /** In percent; 100 = no discount. */
 export const memberLevelDiscountRate = (terms: Terms) => {
   const [level, setting] = [terms.customer?.MemberLevel, memberSettingFor(terms)]
-  return level && setting?.ISDiscount ? twoDecimal(normalizeDiscountPercent(setting[levels[level]])) : 100
+  return level && setting?.ISDiscount ? twoDecimal(discountToPercent(setting[levels[level]])) : 100
 }
 
 export const memberPoints = ({ customer }: Terms) => Math.max(0, customer?.MemberPoints ?? 0)

@@ -37,8 +37,8 @@ const topLevelCategories = (types: readonly ProductType[]) => {
 }
 
 /** The categories of the top level, from A to Z. The chosen one and those above it are open, so that their subcategories are shown too. */
-export const shownCategories = (types: readonly ProductType[], chosen: number) => {
-  const isOpen = (id: number) => withSubcategories(types, id).includes(chosen)
+export const categoriesExpandedTo = (types: readonly ProductType[], chosenID: number) => {
+  const isOpen = (id: number) => withSubcategories(types, id).includes(chosenID)
   const shown = (list: readonly ProductType[], level: number): ShownCategory[] => list.flatMap(type =>
     [{ ...type, level }, ...isOpen(type.ProductTypeID) ? shown(childrenOf(types, type.ProductTypeID), level + 1) : []])
   return shown(topLevelCategories(types).sort(compareInitials), 0)

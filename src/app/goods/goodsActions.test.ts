@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { buy, countStock } from '#src/app/goods/goodsActions.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 const { flour, sugar } = vi.hoisted(() => ({
@@ -8,7 +8,7 @@ const { flour, sugar } = vi.hoisted(() => ({
   sugar: { ProductID: 6, ProductName: '糖', Amount: 0, PurchaseCost: 0, LastPaid: 17, Status: true },
 }))
 
-fakeStorage()
+stubLocalStorage()
 vi.mock('#src/runtime/dialogs.ts', () => ({ whileLoading: (_: string, work: () => unknown) => work() }))
 vi.mock('#src/runtime/pages.ts', () => ({ navigateTo: () => {} }))
 vi.mock('#src/app/goods/latestGoods.ts', () => ({

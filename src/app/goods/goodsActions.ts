@@ -75,7 +75,7 @@ export const openAssembly = async (goods: Product, to: 'zuhe' | 'chaifen') => {
   )
 }
 
-export const printLabel = (goods: Product) => {
+export const openLabelPrintPage = (goods: Product) => {
   if (goods.BarCode) openForResult('alonePrintItem', '/pages/printBarcode/BarcodeSetting?aloneType=1', goods)
   else showToast(translateTxt('请先填写/生成条形码'))
 }

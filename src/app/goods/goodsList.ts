@@ -43,7 +43,7 @@ const moveExactNumberFirst = (goods: readonly Product[], search: string) => {
 }
 
 /** The first `count` products that the search finds. Stops there, since the list may be long. */
-const findFirstMatches = (
+const findFirstMatchingGoods = (
   goods: readonly Product[], search: string, count: number, isIncluded: (goods: Product) => boolean = () => true,
 ) => {
   const isFound = goodsIndex.matching(search)
@@ -84,9 +84,9 @@ export const useGoodsList = (selection: Selection, search: () => string) => {
     get allOnSale() { return onSale.value },
     get state() { return list.state },
     /** Products that match the search, but that the selection leaves out, each with the reason. */
-    findHidden: (search: string) => search.trim() && list.state === 'end' ? findFirstMatches(list.rows, search, maxHiddenMatches).map(toHiddenMatch) : [],
+    findHidden: (search: string) => search.trim() && list.state === 'end' ? findFirstMatchingGoods(list.rows, search, maxHiddenMatches).map(toHiddenMatch) : [],
     /** The left-out products with a scanned code, each with the reason. */
-    findHiddenByBarCode: (code: string) => findByBarCode(list.rows, code).map(toHiddenMatch),
+    findHiddenByBarCode: (code: string) => filterByBarCode(list.rows, code).map(toHiddenMatch),
     refresh: list.refresh,
     searchServer: list.searchServer,
   }
@@ -102,7 +102,7 @@ let catalogue: { owner: string, since: number, goods: readonly Product[] } = { o
  * Searches all products on the phone, to show the first results with each key press, before the server replies. Prices and
  * stock may be out of date, so documents have to read them again.
  */
-export const useCatalogueSearch = () => {
+export const useLocalGoodsSearch = () => {
   const { StoreID, Book, UserID } = storage.get('loginInfo') ?? {}
   const currentOwner = `${StoreID} ${Book} ${UserID}`
   const list = useGoodsList({ warehouseID: 0, zero: 0, withStopped: true }, () => '')
@@ -122,7 +122,7 @@ export const useCatalogueSearch = () => {
     },
     forget: ({ ProductID }: Product) => { catalogue.goods = catalogue.goods.filter(goods => goods.ProductID !== ProductID) },
     findFirst: (count: number, search: string, isIncluded: (goods: Product) => boolean) =>
-      findFirstMatches(moveExactNumberFirst(known(), search), search, count, isIncluded),
+      findFirstMatchingGoods(moveExactNumberFirst(known(), search), search, count, isIncluded),
   }
 }
 
@@ -152,7 +152,7 @@ export const searchGoods = (
 }
 
 /** The products with this bar code. Several may share one. */
-export const findByBarCode = (goods: readonly Product[], code: string) =>
+export const filterByBarCode = (goods: readonly Product[], code: string) =>
   equivalentBarCodes(code).map(each => goods.filter(({ BarCode }) => BarCode === each)).find(found => found.length) ?? []
 
 /**
@@ -164,9 +164,9 @@ export const findScannedGoods = async (
   code: string,
 ) => {
   // The complete list of a large shop takes a while to load, so ask the server for this code.
-  if (!findByBarCode(list.rows, code).length) void list.searchServer(code)
-  await until(() => findByBarCode(list.rows, code).length > 0 || list.state !== 'first' && list.state !== 'more')
-  const [hit, another] = findByBarCode(list.rows, code)
+  if (!filterByBarCode(list.rows, code).length) void list.searchServer(code)
+  await until(() => filterByBarCode(list.rows, code).length > 0 || list.state !== 'first' && list.state !== 'more')
+  const [hit, another] = filterByBarCode(list.rows, code)
   if (!hit) return list.state === 'end' ? `${list.findHiddenByBarCode(code)[0]?.text ?? translateTxt('无记录')}\n${unusedCodesText(code)}` : lookupFailedText(code)
   return another ? unusedCodesText(code) : hit
 }

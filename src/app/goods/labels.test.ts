@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createBarCodeCommand, splitPrintoutIntoPieces, encodeForPrinter } from '#server/print/printerBytes.ts'
 import {
-  labelLines, labelPapers, labelPrintout, repeatForEachLabel, labelText, wrapToPaper, defaultFields, defaultLabelSettings,
+  labelLines, labelPapers, labelPrintout, repeatForEachLabel, textUnderBarCode, wrapToPaper, defaultFields, defaultLabelSettings,
 } from '#src/app/goods/labels.ts'
 import type { LabelGoods, LabelSettings } from '#src/app/print/printData.ts'
 import { ToArrayBuffer } from '#src/utils/bytes.ts'
@@ -32,7 +32,7 @@ const bytesOf = ({ BarCode: code = '', ...goods }: LabelGoods, settings: LabelSe
   const height = labelPapers[labelTypeData].barHeight
   const bars = createBarCodeCommand({ code, width: 3, height, left: 50, captionFont: 0, captionPlace: 0 })
   const lines = wrapToPaper(labelLines(goods, '晨光百货', fieldList), labelTypeData)
-  const text = encodeForPrinter(labelText(code, lines))
+  const text = encodeForPrinter(textUnderBarCode(code, lines))
   const printout = labelPrintout(base64(bars), inPieces ? splitPrintoutIntoPieces(text).map(base64) : base64(text), lines.length, settings)
   return printout.flatMap(piece => [...new Uint8Array(ToArrayBuffer(piece))])
 }

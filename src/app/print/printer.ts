@@ -26,14 +26,14 @@ const interruptedText = txt('打印中断，请检查打印机后重试')
 export const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
 /** Some browsers don't support Bluetooth, such as those inside chat apps. Without https none does. */
-const unsupportedText = () =>
+const noBluetoothText = () =>
   isSecureContext ? txt('当前浏览器不支持蓝牙，请使用 Chrome 浏览器') : txt('浏览器只允许 https 网址使用蓝牙，请用 Chrome 浏览器打开 https 网址')
 
 /** Whether the phone can use Bluetooth. If not, says why; `switchedOffText` is the notice if Bluetooth is off. */
 export const isBluetoothReady = async (switchedOffText: string) => {
   const state = await whileLoading(translateTxt('检查蓝牙状态中'), device.bluetooth.state)
   if (state === 'off') showToast(translateTxt(switchedOffText))
-  if (state === 'unsupported') void showModal({ content: translateTxt(unsupportedText()), cancel: false })
+  if (state === 'unsupported') void showModal({ content: translateTxt(noBluetoothText()), cancel: false })
   if (state === 'refused' && await showModal({ content: translateTxt('请在手机设置中允许使用蓝牙'), confirmText: translateTxt('去设置') })) {
     await device.permissions.openSettings()
   }

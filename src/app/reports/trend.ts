@@ -22,7 +22,7 @@ export interface Trend {
 const twoDigits = (part: number) => String(part).padStart(2, '0')
 
 /** All days from `start` to `end`, as YYYYMMDD. */
-const daysBetween = (start: string, end: string) => {
+const listDays = (start: string, end: string) => {
   const days: string[] = []
   let [year, month, day] = [Number(start.slice(0, 4)), Number(start.slice(4, 6)), Number(start.slice(6))]
   for (;;) {
@@ -58,7 +58,7 @@ export const buildTrend = (
 ): Trend => {
   const [start, now] = [formatSpecial(startDate), formatSpecial(today)]
   const end = rows.reduce((last, { Date }) => String(Date) > last ? String(Date) : last, formatSpecial(endDate))
-  const days = daysBetween(start, end)
+  const days = listDays(start, end)
   const keys = days.length <= maxDailyColumns ? days : [...new Set(days.map(day => day.slice(0, 6)))]
   const length = keys[0]?.length ?? 0
   const sums = new Map<string, number>()

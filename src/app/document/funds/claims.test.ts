@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { claimRefusal, newClaim, type ClaimForm } from './claims.ts'
 
-const kept = fakeStorage()
+const kept = stubLocalStorage()
 beforeEach(() => { kept.clear() })
 
 const mine = { ID: 7, UserID: 1, Price: 48.5 }

@@ -3,7 +3,7 @@ import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosenParties.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
-import { purchaseExpressFee } from './purchaseRecords.ts'
+import { freightToSend } from './purchaseRecords.ts'
 
 export interface Freight {
   Pay: number
@@ -18,7 +18,7 @@ export const saveFreight = async (
   OrderDate?: string,
 ): Promise<Reply<IDOrRefusal>> => {
   if (!form.PurchaseExpressFeePrice) return { ret: 200, Data: 0 }
-  const fee = purchaseExpressFee(form, supplier, choices)
+  const fee = freightToSend(form, supplier, choices)
   const reply = await httpPurchaseOrder.creatPurchaseExpressFee({ ...fee, OrderDate: OrderDate ?? fee.OrderDate })
   if (isDone(reply)) form.PurchaseExpressFeeID = Number(reply.Data)
   return reply

@@ -32,7 +32,7 @@ export const purchaseOrderInfo = (form: GoodsForm, supplier: ChosenSupplier, cho
 }
 
 /** `OrderID` is 0: the server links the freight to the purchase that names its id. */
-export const purchaseExpressFee = (
+export const freightToSend = (
   form: GoodsForm,
   supplier: ChosenSupplier,
   { OperatorID, SettleAccountID }: Pick<Choices, 'OperatorID' | 'SettleAccountID'>,

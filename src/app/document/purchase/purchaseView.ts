@@ -9,7 +9,7 @@ import { dateToSend } from '#src/app/document/records.ts'
 import { toFeeRecord } from '#src/app/document/sale/saleRecords.ts'
 import { splitFeesByPayer } from '#src/app/document/sale/savedSale.ts'
 import { formFromStored, lineFromStored, mergedForm, debtReductionByReturns, includeRemovedLines } from '#src/app/document/savedForm.ts'
-import { accountOrDefault, resolveWarehouseID } from '#src/app/document/storeLists.ts'
+import { accountOrDefault, warehouseIDOrMain } from '#src/app/document/storeLists.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import { fetchStockUpdater, fetchStockLookup } from '#src/app/document/warehouses.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosenParties.ts'
@@ -62,7 +62,7 @@ const loadPurchaseView = async (
     httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)),
     fetchDocumentSupplier(order),
     fetchFreight(order),
-    isReturn ? fetchStockLookup(resolveWarehouseID(order.WarehouseID), lines, true) : undefined,
+    isReturn ? fetchStockLookup(warehouseIDOrMain(order.WarehouseID), lines, true) : undefined,
   ])
   if (!supplier || !freight) return { ret: 0 }
   const items = lines.map(line => {
@@ -102,10 +102,10 @@ export const fetchPurchaseReturn = async (orderID: number) =>
   loadPurchaseView(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
 
 /** Updates what other people may have changed: the stock, and what can still be returned. Products and prices stay as they were entered. */
-export const refreshAvailability = async (purchase: PurchaseView) => {
+export const refreshStockAndReturnable = async (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrder: { OrderID } }, saleShipment: { items, WarehouseID } } = purchase
   const [withStock, { Data: order }] = await Promise.all([
-    fetchStockUpdater(resolveWarehouseID(WarehouseID), items, isReturn),
+    fetchStockUpdater(warehouseIDOrMain(WarehouseID), items, isReturn),
     isReturn ? httpPurchaseOrder.getPurchaseReturnOrderInfo(OrderID) : httpPurchaseOrder.getPurchaseOrderInfo(OrderID),
   ])
   if (withStock) purchase.saleShipment.items = purchase.saleShipment.items.map(withStock)
@@ -163,7 +163,7 @@ const undoArrivalRefusal = (
   return returnable === bought ? undefined : { text: txt('该单据已有退货，请先删除退货单'), mayBeOutdated: true }
 }
 
-export const changedPurchaseRefusal = (purchase: PurchaseView) => {
+export const purchaseEditRefusal = (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier } = purchase
   return purchaseAmountLimitRefusal(saleShipment)
     ?? emptyRefusal(saleShipment)

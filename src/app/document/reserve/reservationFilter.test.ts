@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { loadLastReservationFilter } from './reservationFilter.ts'
 
 beforeEach(() => {
-  fakeStorage()
+  stubLocalStorage()
   vi.useFakeTimers({ now: new Date('2026-12-26T09:00:00') })
 })
 afterEach(() => { vi.useRealTimers() })

@@ -2,16 +2,16 @@ import { expect, test, vi } from 'vitest'
 import { withRate } from '#src/app/document/amounts.ts'
 import { applyTypedChange, toBillLines } from '#src/app/document/lines.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setItems, takeSalePickerResults } from './saleEditing.ts'
-import { savedSale } from './saleView.fake.ts'
+import { createTestSaleView } from './saleView.fake.ts'
 import { mergeSale, saleTerms, saleToSend, type SaleView } from './saleView.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
 // Every customer has a quote of 19 for product 1.
 vi.mock('./customerQuotes.ts', () => ({ readCustomerQuotes: async () => [{ ProductID: 1, RetailPrice: 0, WholesalePrice: 19, Desc: '' }] }))
-fakeStorage()
+stubLocalStorage()
 storage.set('isMaster', true)
 
 const own: ChosenCustomer = { CustomerID: 5, Name: '甲', CustomerType: 0 }
@@ -22,7 +22,7 @@ const goods = (ProductID: number) => ({
 })
 
 /** A saved sale of two teapots at an agreed price of 20, and a gift. After 10 % discount 36 are due; 30 are paid. */
-const sold = () => savedSale(own, { TotalPrice: 40, TotalPriceFinal: 36, Pay: 30 }, [
+const sold = () => createTestSaleView(own, { TotalPrice: 40, TotalPriceFinal: 36, Pay: 30 }, [
   { ProductID: 1, Amount: 2, Price: 20, TotalPrice: 40, Desc: '蓝色' }, { ProductID: 2, Price: 0, TotalPrice: 0 },
 ], [goods(1), goods(2)])
 
@@ -75,6 +75,6 @@ test.each<[string, ((sale: SaleView) => unknown)[], boolean]>([
   expect(saleToSend(sale).SaleOrderProducts.map(line => line.IsTyped))
     .toEqual([isTyped, ...sale.saleShipment.items.slice(1).map(() => false)])
   // A colleague has changed the price of the saved sale meanwhile.
-  const merged = mergeSale(savedSale(own, {}, [{ ProductID: 1, Price: 25 }]), { loaded: sold(), typed: sale })
+  const merged = mergeSale(createTestSaleView(own, {}, [{ ProductID: 1, Price: 25 }]), { loaded: sold(), typed: sale })
   expect(saleToSend(merged).SaleOrderProducts[0]?.IsTyped).toBe(isTyped)
 })

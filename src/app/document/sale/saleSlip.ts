@@ -21,12 +21,12 @@ export const headRows = ({ IsReturn, ShopName, OrderID, Operator, CustomerName, 
 export const goodsCount = ({ SaleOrderProducts: lines }: Pick<SaleSlip, 'SaleOrderProducts'>) =>
   formatNumber(sum(lines.map(({ Amount }) => Amount)))
 
-export const discountRate = ({ TotalPrice, TotalPriceFinal }: Pick<SaleSlip, 'TotalPrice' | 'TotalPriceFinal'>) =>
+export const formatDiscountRate = ({ TotalPrice, TotalPriceFinal }: Pick<SaleSlip, 'TotalPrice' | 'TotalPriceFinal'>) =>
   TotalPrice && TotalPriceFinal ? `${changeTwoDecimal(TotalPriceFinal / TotalPrice * 100)}%` : '100%'
 
 export const totalRows = (slip: SaleSlip): SlipRow[] => [
   { label: slip.IsReturn ? txt('折后应退') : txt('折后应付'), value: changeTwoDecimal(slip.TotalPriceFinal) },
-  { label: txt('折扣率'), value: discountRate(slip) },
+  { label: txt('折扣率'), value: formatDiscountRate(slip) },
   { label: txt('其他收入'), value: changeTwoDecimal(slip.SalesOtherIncome) },
   ...slip.ExpendTakenOff ? [{ label: txt('其他支出'), value: changeTwoDecimal(slip.ExpendTakenOff) }] : [],
   ...slip.EarnestPay ? [{ label: txt('本单扣除订金'), value: changeTwoDecimal(slip.EarnestPay) }] : [],

@@ -8,7 +8,7 @@ import { saleFormFromStored } from './savedSale.ts'
 const ids = { OrderID: 7, GroupID: 0, StoreID: 1 }
 
 /** A saved sale for tests, as its page holds it. `goods` is the latest data of its products. */
-export const savedSale = (
+export const createTestSaleView = (
   customer: ChosenCustomer,
   order: Partial<SalesOrder>,
   lines: Partial<SaleOrderProduct>[],

@@ -5,14 +5,14 @@ import { withoutMemberEntries, withTypedCardPayment, withLines, withPointsSwitch
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { savedSale } from './saleView.fake.ts'
+import { createTestSaleView } from './saleView.fake.ts'
 import { mergeSale, saleTerms, type SaleView } from './saleView.ts'
-import { changedSaleRefusal } from './savedSale.ts'
+import { saleEditRefusal } from './savedSale.ts'
 
 beforeEach(() => {
-  fakeStorage()
+  stubLocalStorage()
   storage.set('isMaster', true)
 })
 
@@ -24,7 +24,7 @@ const customer: ChosenCustomer = { CustomerID: 5, Name: '赵敏', CustomerType: 
 
 /** A saved sale of 100: how it was paid, today's member settings if they have changed, and its customer. */
 const sold = (paid: Partial<SalesOrder>, latestSetting: Partial<MemberSetting> = {}, buyer: Partial<ChosenCustomer> = {}) =>
-  Object.assign(savedSale({ ...customer, ...buyer }, paid, [{}]), { memberSetting: { ...memberSetting, ...latestSetting } })
+  Object.assign(createTestSaleView({ ...customer, ...buyer }, paid, [{}]), { memberSetting: { ...memberSetting, ...latestSetting } })
 
 const byPoints = { PointPay: 2000, PointTransPrice: 20, Pay: 80 }
 const byCard = { CardPay: 60, Pay: 40, Point: 100 }
@@ -65,13 +65,13 @@ test.each<[string, SaleView, Record<number, number[]>]>([
   for (const [sum, paid] of Object.entries(corrected)) {
     const changed = withReceivable(form, Number(sum), terms)
     expect([sum, ...paidBy(changed)]).toEqual([sum, ...paid])
-    expect(changedSaleRefusal(view.stored, changed, terms)).toBeUndefined()
+    expect(saleEditRefusal(view.stored, changed, terms)).toBeUndefined()
     expect(paidBy(withReceivable(changed, form.amountReceivable, terms))).toEqual(paidBy(form))
   }
 })
 
 test('two people change the labels of a sale: the changes of both are kept', () => {
-  const labelled = (LabelID: string) => savedSale(customer, { LabelID }, [{}])
+  const labelled = (LabelID: string) => createTestSaleView(customer, { LabelID }, [{}])
   expect(mergeSale(labelled('6,1'), { loaded: labelled('6'), typed: labelled('5') }).saleShipment.labels).toEqual([1, 5])
 })
 
@@ -105,7 +105,7 @@ test('a saved sale that gets another customer is paid in money, not by the card 
     const paidByCard = withTypedCardPayment(view.saleShipment, 10, saleTerms(view))
     const taken = withLines(withoutMemberEntries(paidByCard), view.saleShipment.items, terms)
     expect(paidBy(taken).slice(0, 3)).toEqual([0, 0, 100])
-    expect(changedSaleRefusal(view.stored, taken, terms)).toBeUndefined()
+    expect(saleEditRefusal(view.stored, taken, terms)).toBeUndefined()
   }
 })
 

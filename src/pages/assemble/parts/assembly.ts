@@ -29,7 +29,7 @@ export type AssemblySide = 'used' | 'made'
 export type Recipe = Pick<CartLine, 'ProductID' | 'count'>[]
 
 /** `count` is how many of the part belong to one piece. */
-export const toPartLine = (
+export const lineFromComponent = (
   { ChildProductID, ProductName, ProductPic = '', Spec = '', UnitID, IsZeroStock, Amount, Price = 0 }: ProductComponent,
 ): CartLine =>
   ({ ProductID: ChildProductID, ProductName, ProductPic, BarCode: '', Spec, UnitID, IsZeroStock, count: Amount, price: Price })
@@ -41,7 +41,7 @@ export const createAssemblyLines = (
 ) => {
   // Leave out the stock from the product's page: it covers all warehouses. That of the chosen warehouse is read later.
   const whole: CartLine[] = [{ ...goods, Amount: undefined, count: 1, price: goods.RetailPrice }]
-  const parts = componentList.map(toPartLine)
+  const parts = componentList.map(lineFromComponent)
   const recipe: Recipe = [...whole, ...parts].map(({ ProductID, count }) => ({ ProductID, count }))
   return isDisassembly ? { used: whole, made: parts, recipe } : { used: parts, made: whole, recipe }
 }

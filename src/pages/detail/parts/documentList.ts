@@ -111,7 +111,7 @@ export const createRowMapper = <Row extends object>(draw: (row: Row) => RowConte
  * Turns a reply with the server's rows into one with list rows, and adds the sum of its day to each row. `sign` -1 makes the
  * sums negative, for returns.
  */
-export const toRowsReply = <Row>(
+export const mapReplyRows = <Row>(
   { Data, Days = [], ...answer }: Reply<Row[]>,
   mapRow: (row: Row) => DocumentListRow,
   sign: 1 | -1 = 1,

@@ -27,7 +27,7 @@ interface StoreRecords {
 }
 
 /** The records of the store itself. The home screen reads them and keeps them in the storage for all pages. */
-export const useStoreRecords = () => {
+export const useStoreInfoAndSettings = () => {
   /** What the sign-in has already read of these records. Only the first refresh uses it. */
   let homePreload = takeHomePreload(currentStoreID())
   const kept = homePreload?.setting ?? storage.get('storeSetting')

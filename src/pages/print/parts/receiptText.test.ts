@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ReceiptField, defaultReceipt, type ReceiptTemplate } from '#model/print.ts'
-import { setLanguage } from '#src/app/language.ts'
+import { activateLanguage } from '#src/app/language.ts'
 import type { PrintedLine } from '#src/app/print/printData.ts'
 import { withoutUnusedEntries, type Receipt } from './receipt.ts'
 import { receiptText } from './receiptText.ts'
@@ -178,7 +178,7 @@ test('a printed total of over ten million fits into its line', () => {
 })
 
 test('a Vietnamese print slip has no accents, and its lines break neither words nor numbers', async () => {
-  await setLanguage('vi_VN')
+  await activateLanguage('vi_VN')
   const pepper = {
     ...water, ProductName: 'Tiêu Phú Quốc', Amount: 12.355, UnitName: '公斤', Price: 223500, TotalPrice: 2761342.5,
   }
@@ -193,7 +193,7 @@ test('a Vietnamese print slip has no accents, and its lines break neither words 
     order: { ...sale.order, CustomerName: '零售客户', TotalPriceFinal: 3385342.5 },
     products: [milk, pepper, rice, { ...pepper, Amount: 120.5, Price: 1234500, TotalPrice: 148757250 }],
   }).replace(/[\t\r]/g, '').split('\n')
-  await setLanguage('zh_CN')
+  await activateLanguage('zh_CN')
   const table = lines.findIndex(line => line.startsWith('---'))
   expect(lines.slice(1, 3)).toEqual(['            Don ban', 'Khach hang: Khach le'])
   expect(lines.slice(table + 1, table + 11)).toEqual([
@@ -214,7 +214,7 @@ test('a Vietnamese print slip has no accents, and its lines break neither words 
 })
 
 test('a long shop name and closing text in Vietnamese are wrapped, and each line is centred', async () => {
-  await setLanguage('vi_VN')
+  await activateLanguage('vi_VN')
   const template = { ...defaultReceipt, printFoot: 'Hàng đã mua được đổi trong vòng 7 ngày\nCảm ơn' }
   const lines = text(
     { ...sale, storeInfo: { ShopName: 'Cửa hàng Kim khí Điện nước Hòa Phát', Tel: '', Address: '' } },
@@ -222,7 +222,7 @@ test('a long shop name and closing text in Vietnamese are wrapped, and each line
     false,
     template,
   ).replace(/[\t\r]/g, '').trimEnd().split('\n')
-  await setLanguage('zh_CN')
+  await activateLanguage('zh_CN')
   expect(lines.slice(0, 2)).toEqual([' Cua hang Kim khi Dien nuoc Hoa', '              Phat'])
   expect(lines.slice(-3)).toEqual(['Hang da mua duoc doi trong vong', '             7 ngay', '             Cam on'])
 })
@@ -240,9 +240,9 @@ test('a phone in Uyghur prints in Chinese, with Uyghur names in Latin letters th
     text({ ...sale, products: [{ ...water, Desc: '礼盒' }] }),
   ] as const
   const [onChinesePhone, withRemark] = print()
-  await setLanguage('zh_UEY')
+  await activateLanguage('zh_UEY')
   const onUyghurPhone = print()
-  await setLanguage('zh_CN')
+  await activateLanguage('zh_CN')
   expect(onUyghurPhone).toEqual([onChinesePhone, withRemark])
   const lines = onChinesePhone.replace(/[\t\r]/g, '').split('\n')
   expect(lines.slice(0, 4)).toEqual(['        alim nawayxanisi', '             销售单', '客户：abdurahman qadir ashxanisi', '(qeshqer)'])

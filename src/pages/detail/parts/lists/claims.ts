@@ -4,7 +4,7 @@ import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { txt } from '#src/utils/txt.ts'
-import { createRowMapper, toRowsReply, type DocumentListQuery, type DocumentList } from '../documentList.ts'
+import { createRowMapper, mapReplyRows, type DocumentListQuery, type DocumentList } from '../documentList.ts'
 
 const fields = txt([{ text: '员工', hint: '请输入员工名称' }, { text: '备注', hint: '请输入备注' }] as const)
 
@@ -47,7 +47,7 @@ const createClaimMapper = (isGrouped: boolean) => createRowMapper<ExpensesInvoic
   { info: JSON.stringify(claim) },
 ))
 
-const readClaimTypes = async () => {
+const fetchClaimTypes = async () => {
   const { Data = [] } = await httpExpenses.allExpensesInvoiceTypeList()
   return Data.map(({ ID = 0, Name }) => ({ value: ID, text: Name }))
 }
@@ -56,14 +56,14 @@ const readClaimTypes = async () => {
 const createClaimList = (text: string, Status: 0 | ExpensesInvoiceStatus): DocumentList => ({
   text,
   search: { key: 'claims', fields },
-  labels: { read: readClaimTypes, maxChosen: 3 },
+  labels: { read: fetchClaimTypes, maxChosen: 3 },
   isGrouped: Status === 0,
   isAnyDayDefault: true,
   sumLabel: () => txt('总计'),
   add: { text: txt('开单'), open: () => navigateTo('/pages/index/billing/myExpenses/myExpenses'), keepsFilters: true },
   read: async query => {
     const [ClerkUserName = '', Desc = ''] = fields.map((_, index) => index === query.field ? query.text : '')
-    return toRowsReply(await httpBaoXiao.checkExpensesInvoiceList({
+    return mapReplyRows(await httpBaoXiao.checkExpensesInvoiceList({
       ID: 0, Status, ExpensesInvoiceSearchType: query.labels.join(','), InvoiceNo: '',
       ClerkID: 0, ClerkUserName, Desc, PayeeAccountTypeID: 0,
       ...claimRange(query), Page: query.Page, PageSize: query.PageSize,

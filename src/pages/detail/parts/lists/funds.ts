@@ -6,7 +6,7 @@ import { builtInNames, nameTxt, searchNames, translateTxt } from '#src/app/langu
 import { incomeOrExpenseIcon } from '#src/components/icons.ts'
 import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/txt.ts'
-import { createAddAction, createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
+import { createAddAction, createRowMapper, mapReplyRows, type DocumentList } from '../documentList.ts'
 import { parseDocumentNumber, orderQuery } from './queries.ts'
 
 const fields = txt([
@@ -52,7 +52,7 @@ const createFundList = (OrderType: 1 | 2, text: string, add: DocumentList['add']
     const { Data, ...answer } = await httpOtherIncome.getInComeOrExpensPageList({
       ...orderQuery(query, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: parseDocumentNumber(number), SearchType, StoredNames,
     })
-    return toRowsReply(
+    return mapReplyRows(
       { ...answer, Data: Data?.Datas.map(order => ({ ...order, Name: toListedFundName(order.Name) })), Sum: Data?.StatisMoney }, toFundRow,
     )
   },

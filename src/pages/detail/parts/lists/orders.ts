@@ -12,7 +12,7 @@ import { formatDatetime } from '#src/utils/dates.ts'
 import { sum } from '#src/utils/compute.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/txt.ts'
-import { createAddAction, createRowMapper, toRowsReply, paymentMethodText, type DocumentListQuery, type DocumentList, type DocumentListRow } from '../documentList.ts'
+import { createAddAction, createRowMapper, mapReplyRows, paymentMethodText, type DocumentListQuery, type DocumentList, type DocumentListRow } from '../documentList.ts'
 import { findWalkInNames, parseNumberWithCode, orderQuery } from './queries.ts'
 
 interface Order extends ListedDocument {
@@ -110,7 +110,7 @@ const createPartyDocumentList = <Row extends Order>({
         read(isGoods ? fullQuery : { ...fullQuery, ...datesWithTime }),
         listQuery.Page === 1 && readSum(fullQuery),
       ])
-      return toRowsReply(Sum === false ? reply : { ...reply, Sum }, toRow, sign)
+      return mapReplyRows(Sum === false ? reply : { ...reply, Sum }, toRow, sign)
     },
   }
 }

@@ -7,7 +7,7 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { formatSpecial, formatTime } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
-import { createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
+import { createRowMapper, mapReplyRows, type DocumentList } from '../documentList.ts'
 import { parseDocumentNumber } from './queries.ts'
 
 type Promotion = Pick<GeneralizeOffer, 'ID' | 'Created'>
@@ -39,7 +39,7 @@ const createPromotionList = ({ key, read, title, view, ...list }: PromotionKind)
     ...list,
     search: { key, fields: [{ text: '', hint: txt('单据号'), isDocument: text => parseDocumentNumber(text) > 0 }] },
     read: async ({ Page, PageSize, text, startDate, endDate }) =>
-      toRowsReply(await read({ Page, PageSize, OrderID: text, Start: formatSpecial(startDate), End: formatSpecial(endDate) }), toRow),
+      mapReplyRows(await read({ Page, PageSize, OrderID: text, Start: formatSpecial(startDate), End: formatSpecial(endDate) }), toRow),
   }
 }
 

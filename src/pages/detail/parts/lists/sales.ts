@@ -8,7 +8,7 @@ import { sum } from '#src/utils/compute.ts'
 import { filterSaleLabelBGColor } from '#src/utils/names.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/txt.ts'
-import { createAddAction, createRowMapper, toRowsReply, paymentMethodText, type DocumentListQuery, type DocumentList } from '../documentList.ts'
+import { createAddAction, createRowMapper, mapReplyRows, paymentMethodText, type DocumentListQuery, type DocumentList } from '../documentList.ts'
 import { findWalkInNames, parseNumberWithCode, orderQuery } from './queries.ts'
 
 /** Search fields of the list of sales. `selectTypeID` tells the server which column to search; empty = the sale's number. */
@@ -43,7 +43,7 @@ const toSaleRow = createRowMapper<SalesOrder>(sale => ({
   amountNote: paymentMethodText(sale),
 }), ({ OrderID }) => pageUrl('/pages/detail/sales/saleOrder/saleOrder', { orderID: OrderID }))
 
-const readLabels = async () => {
+const fetchSaleLabels = async () => {
   const { Data = [] } = await httpSalesOrder.getSaleTagList({ PageSize: 20, Page: 1 })
   return Data.map(({ ID, LabelName }) => ({ value: ID, text: LabelName, color: filterSaleLabelBGColor(ID) }))
 }
@@ -51,7 +51,7 @@ const readLabels = async () => {
 export const sales: DocumentList = {
   text: txt('销售单'),
   search: { key: 'XSD', fields },
-  labels: { read: readLabels, maxChosen: 3 },
+  labels: { read: fetchSaleLabels, maxChosen: 3 },
   isGrouped: true,
   sumLabel: () => txt('总计'),
   add: createAddAction(Right.sell, 0, 1),
@@ -60,6 +60,6 @@ export const sales: DocumentList = {
       ...orderQuery(query, Right.seeAllSales), ...saleSearchQuery(query),
       OrderFieldsName: 'OrderDate', OrderByMethod: 1, LabelID: query.labels.join(','),
     })
-    return toRowsReply({ ...answer, Data: Data?.SalesOrders, Sum: Data?.TotalPriceFinal }, toSaleRow)
+    return mapReplyRows({ ...answer, Data: Data?.SalesOrders, Sum: Data?.TotalPriceFinal }, toSaleRow)
   },
 }

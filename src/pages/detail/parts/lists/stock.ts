@@ -11,7 +11,7 @@ import { sum } from '#src/utils/compute.ts'
 import { formatTime } from '#src/utils/dates.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/txt.ts'
-import { createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
+import { createRowMapper, mapReplyRows, type DocumentList } from '../documentList.ts'
 import { parseDocumentNumber } from './queries.ts'
 
 /** Not rounded: half a kilo must not become 0. */
@@ -40,7 +40,7 @@ export const stockChecks: DocumentList = {
   isGrouped: true,
   sumLabel: () => txt('盈亏总计'),
   add: { text: txt('盘点'), right: Right.checkStock, open: () => navigateTo('/pages/detail/inventory/inventory') },
-  read: async ({ Page, PageSize, startDate, endDate, text }) => toRowsReply(await httpProduct.postProductCheckStockPageList({
+  read: async ({ Page, PageSize, startDate, endDate, text }) => mapReplyRows(await httpProduct.postProductCheckStockPageList({
     Page, PageSize, OrderID: parseDocumentNumber(text), StartDate: startDate && `${startDate} 00:00:00`, EndDate: endDate && `${endDate} 23:59:59`,
     OperatorID: 0, StoreID: storage.get('loginInfo')?.StoreID ?? 0, LabelID: '', SupplierName: '', CustomerName: '',
   }), toCheckRow),
@@ -71,6 +71,6 @@ export const losses: DocumentList = {
     const sums = {
       Count: sum(reasons.map(({ ScrapCount }) => ScrapCount)), Sum: visibleStockValue(sum(reasons.map(({ LossMoney }) => LossMoney))),
     }
-    return toRowsReply({ ...answer, ...sums, Data: Data?.ScrapOrderStatList }, toLossRow)
+    return mapReplyRows({ ...answer, ...sums, Data: Data?.ScrapOrderStatList }, toLossRow)
   },
 }

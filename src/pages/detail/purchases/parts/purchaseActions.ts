@@ -3,10 +3,10 @@ import { spreadTypedTotalOverLines } from '#src/app/document/amounts.ts'
 import { confirmNegativeStock } from '#src/app/document/stockShortage.ts'
 import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
 import {
-  changedPurchaseRefusal, purchaseTerms, refreshAvailability, purchaseToSend, excludePurchaseFromDebt, type PurchaseView,
+  purchaseEditRefusal, purchaseTerms, refreshStockAndReturnable, purchaseToSend, excludePurchaseFromDebt, type PurchaseView,
 } from '#src/app/document/purchase/purchaseView.ts'
 import { startReturn } from '#src/app/document/returns.ts'
-import { type ListedDocument, useSavedDocument, updateListedDocument } from '#src/app/document/savedDocument.ts'
+import { type ListedDocument, useSavedDocumentActions, updateListedDocument } from '#src/app/document/savedDocument.ts'
 import { toDeletionLines } from '#src/app/document/savedForm.ts'
 import { accountOrDefault, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
@@ -21,7 +21,7 @@ const receivedGoodsOf = ({ isReturn, stored: { PurchaseOrder: { IsArrival, Wareh
 
 /** The actions of the buttons on the page of a saved purchase or purchase return. */
 export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof useRecord<PurchaseView>>, lists: StoreLists) => {
-  const saved = useSavedDocument(kind.changes, record, {
+  const saved = useSavedDocumentActions(kind.changes, record, {
     date: ({ saleShipment }) => saleShipment.date,
     lists,
     isLinked: () => record.item?.relevancePayOrder !== undefined,
@@ -59,7 +59,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
   const save = async (purchase: PurchaseView, next?: () => void) => {
     if (record.isEditing) purchase.saleShipment = spreadTypedTotalOverLines(purchase.saleShipment, purchaseTerms(purchase))
     const refusal = record.isEditing
-      ? await findLatestRefusal(() => changedPurchaseRefusal(purchase), () => refreshAvailability(purchase), saved.isMaybeSaved())
+      ? await findLatestRefusal(() => purchaseEditRefusal(purchase), () => refreshStockAndReturnable(purchase), saved.isMaybeSaved())
       : undefined
     if (refusal) return void saved.refuse(refusal)
     if (!await saved.isAccepted()) return

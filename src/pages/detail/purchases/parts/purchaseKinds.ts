@@ -20,7 +20,7 @@ export interface PurchaseKind extends SavedGoodsKind {
  * The freight is saved first, as a new record that replaces the old one only when the purchase is saved. So if the server
  * refuses the purchase, nothing has changed.
  */
-const putPurchase = async (purchase: PurchaseView) => {
+const saveFreightAndPurchase = async (purchase: PurchaseView) => {
   const sent = purchaseToSend(purchase)
   const { saleShipment, supplier, freightAccountID } = purchase
   const { OperatorID, OrderDate } = sent.PurchaseOrder
@@ -45,7 +45,7 @@ export const purchaseKind: PurchaseKind = {
   },
   returnRight: Right.returnPurchase,
   read: fetchPurchase,
-  put: putPurchase,
+  put: saveFreightAndPurchase,
   remove: httpPurchaseOrder.delPurchaseOrder,
   toListFields: ({ TotalPriceFinal, IsArrival }) => ({ TotalPriceFinal, IsArrival }),
 }

@@ -3,9 +3,9 @@ import { confirmNegativeStock } from '#src/app/document/stockShortage.ts'
 import { startReturn } from '#src/app/document/returns.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
-import { refreshPaymentLimits, limitPaymentsToBalances, refreshAvailability, saleTerms, saleToSend, type SaleView } from '#src/app/document/sale/saleView.ts'
+import { refreshPaymentLimits, limitPaymentsToBalances, refreshStockAndBalances, saleTerms, saleToSend, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { settledLabel } from '#src/app/document/sale/savedSale.ts'
-import { type ListedDocument, useSavedDocument, updateListedDocument } from '#src/app/document/savedDocument.ts'
+import { type ListedDocument, useSavedDocumentActions, updateListedDocument } from '#src/app/document/savedDocument.ts'
 import { toDeletionLines } from '#src/app/document/savedForm.ts'
 import { accountOrDefault, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
@@ -38,7 +38,7 @@ const receivedGoodsOf = ({ isReturn, stored: { SalesOrder: { WarehouseID }, Sale
 
 /** The actions of the buttons on the page of a saved sale or sales return. */
 export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useRecord<SaleView>>, lists: StoreLists) => {
-  const saved = useSavedDocument(kind.changes, record, {
+  const saved = useSavedDocumentActions(kind.changes, record, {
     date: ({ saleShipment }) => saleShipment.date,
     lists,
     isLinked: () => Boolean(record.item?.relevancePayOrder.length),
@@ -53,7 +53,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     if (record.isEditing) sale.saleShipment = spreadTypedTotalOverLines(sale.saleShipment, saleTerms(sale))
     // A sale that is saved only to be printed was checked when it was entered.
     const refusal = record.isEditing
-      ? await findLatestRefusal(() => kind.refusal(sale), () => refreshAvailability(sale), saved.isMaybeSaved())
+      ? await findLatestRefusal(() => kind.refusal(sale), () => refreshStockAndBalances(sale), saved.isMaybeSaved())
       : undefined
     if (refusal?.mayBeOutdated) limitPaymentsToBalances(sale)
     if (refusal) void saved.refuse(refusal)

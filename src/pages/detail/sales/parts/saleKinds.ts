@@ -4,7 +4,7 @@ import type { SalesOrderDeletion, SalesOrderInfo } from '#model/sales.ts'
 import type { Refusal } from '#src/app/document/refusals.ts'
 import { returnWithoutSaleRefusal } from '#src/app/document/sale/unlinkedReturn.ts'
 import { fetchSale, fetchSaleReturn, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
-import { changedReturnRefusal, changedSaleRefusal } from '#src/app/document/sale/savedSale.ts'
+import { returnEditRefusal, saleEditRefusal } from '#src/app/document/sale/savedSale.ts'
 import { missingRefundQuestion } from '#src/app/document/sale/missingRefund.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/txt.ts'
@@ -31,7 +31,7 @@ export const saleKind: SaleKind = {
   },
   returnRight: Right.takeSalesReturn,
   read: fetchSale,
-  refusal: each => changedSaleRefusal(each.stored, each.saleShipment, saleTerms(each)),
+  refusal: each => saleEditRefusal(each.stored, each.saleShipment, saleTerms(each)),
   put: httpSalesOrder.putSaleOrderInfo,
   remove: httpSalesOrder.delSalesOrder,
 }
@@ -48,7 +48,7 @@ export const saleReturnKind: SaleKind = {
   },
   read: fetchSaleReturn,
   refusal: async each =>
-    changedReturnRefusal(each.stored, each.saleShipment, saleTerms(each).customer)
+    returnEditRefusal(each.stored, each.saleShipment, saleTerms(each).customer)
     ?? returnWithoutSaleRefusal(each.saleShipment, each.customer, each.stored.SaleOrderProducts),
   question: each => missingRefundQuestion(each.saleShipment, saleTerms(each)),
   put: httpSalesOrder.putSaleReturnOrderInfo,

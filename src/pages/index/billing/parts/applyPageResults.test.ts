@@ -5,13 +5,13 @@ import type { GoodsForm } from '#src/app/document/forms.ts'
 import { applyTypedChange } from '#src/app/document/lines.ts'
 import { takeSalePickerResults } from '#src/app/document/sale/saleEditing.ts'
 import { deliveryAddress } from '#src/app/document/sale/saleRecords.ts'
-import { savedSale } from '#src/app/document/sale/saleView.fake.ts'
+import { createTestSaleView } from '#src/app/document/sale/saleView.fake.ts'
 import { saleTerms } from '#src/app/document/sale/saleView.ts'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { kindsWithInput, selectBillingKind } from './billingState.ts'
 import { applyPageResults, type PageResults } from './applyPageResults.ts'
@@ -138,7 +138,7 @@ const reassignNewSale: ReassignSale = (change, handed) => {
   return billing.forms.saleShipment
 }
 const reassignSavedSale: ReassignSale = (change, { customer, wasChosen }) => {
-  const view = Object.assign(savedSale(regular, { Pay: 100 }, [pot]), { memberSetting })
+  const view = Object.assign(createTestSaleView(regular, { Pay: 100 }, [pot]), { memberSetting })
   view.saleShipment = change(view.saleShipment, saleTerms(view))
   if (customer) storage.set('guestInfo', customer)
   if (wasChosen) storage.set('billingSource', 'customer')
@@ -162,7 +162,7 @@ test.each<[string, Parameters<ReassignSale>[0], PageResults, object]>([
   ['gets the address of the customer', form => form, chosenFromList(next), { address: '山西路2号' }],
   ['keeps a typed address', form => ({ ...form, orderAddress: '后门' }), chosenFromList(next), { address: '后门' }],
 ])('a sale, new or saved, that is given to another customer %s', (_, change, handed, expected) => {
-  fakeStorage()
+  stubLocalStorage()
   storage.set('isMaster', true)
   for (const reassign of [reassignNewSale, reassignSavedSale]) {
     const form = reassign(change, handed)

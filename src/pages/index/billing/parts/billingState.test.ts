@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { clearForm, newBillingState } from './billingState.ts'
 
-beforeEach(() => { fakeStorage() })
+beforeEach(() => { stubLocalStorage() })
 
 test('a form that is emptied after a lost reply keeps its RequestID, so that saving can ask whether this is another document', () => {
   const bill = newBillingState({})

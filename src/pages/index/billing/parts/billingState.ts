@@ -9,14 +9,14 @@ import { newForms, type BillingState, type BillingForms } from './kinds/billingF
 import { hasGoods, takesStock, type BillingKind } from './kinds/kind.ts'
 import { findKind, billingKinds } from './kinds/kinds.ts'
 import { sentOrLatestParty } from './nextDocument.ts'
-import { firstButton, firstTab, allowedButtons, allowedTabs } from './tabs.ts'
+import { firstButton, firstTab, allowedButtons, allowedBillingTabs } from './tabs.ts'
 
 const findInitialButton = (requestedTag: string | undefined, hover: Hover) =>
   allowedButtons(hover, may).find(({ tag }) => String(tag) === requestedTag)?.tag ?? firstButton(hover, may)
 
 /** The tab and buttons that the page's address asks for, or else the first ones that the person may use. */
 const findInitialTabs = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => ({
-  hover: hover === undefined ? firstTab(may) : allowedTabs(may).find(tab => String(tab.hover) === hover)?.hover,
+  hover: hover === undefined ? firstTab(may) : allowedBillingTabs(may).find(tab => String(tab.hover) === hover)?.hover,
   saleButtonTag: findInitialButton(saleButtonTag, 0),
   purchaseButtonTag: findInitialButton(purchaseButtonTag, 1),
 })
@@ -70,7 +70,7 @@ export const listGoodsForms = (bill: BillingState) =>
   billingKinds.filter(hasGoods).map(kind => ({ form: bill.forms[kind.form], takesStock: takesStock(kind) }))
 
 /** Whether the form has only the product that was scanned on the home screen, so that nothing was entered yet. */
-export const hasOnlyScannedGoods = (form: BillingForms[keyof BillingForms]) => {
+export const hasOnlyHomeScreenScan = (form: BillingForms[keyof BillingForms]) => {
   const [line, ...others] = 'items' in form ? form.items : []
   return line !== undefined
     && !form.isUnanswered
@@ -85,7 +85,7 @@ export const hasUnsavedInput = ({ forms }: BillingState, kind: BillingKind) => {
   return Boolean(
     form.Remarks
     || 'imgArr' in form && form.imgArr.length
-    || ('items' in form ? form.items.length && !hasOnlyScannedGoods(form) : form.totalAmount),
+    || ('items' in form ? form.items.length && !hasOnlyHomeScreenScan(form) : form.totalAmount),
   )
 }
 

@@ -47,7 +47,7 @@ export type TemplateForm = Partial<BillingForms[keyof BillingForms] & Pick<Billi
  * Separates a return from its sale or purchase. Without that document, everything is paid back in money, nothing to a card
  * or as points.
  */
-const unlinkReturn = (form: BillingForms[keyof BillingForms]) => 'returnable' in form && form.returnable
+const withoutReturnLink = (form: BillingForms[keyof BillingForms]) => 'returnable' in form && form.returnable
   ? allocatePayments(
       { ...form, returnable: undefined, seller: undefined, memberDebit: 0, pointDebit: 0, deductibleAmount: 0 },
       { isReturn: true, defaultReceive: false },
@@ -56,7 +56,7 @@ const unlinkReturn = (form: BillingForms[keyof BillingForms]) => 'returnable' in
 
 /** The form as text for a template, without the ids and links that belong to this one document. */
 export const toTemplateValue = (form: BillingForms[keyof BillingForms], purchaseExpress: BillingState['purchaseExpress']) => JSON.stringify({
-  ...unlinkReturn(form), ...submissionKeys,
+  ...withoutReturnLink(form), ...submissionKeys,
   purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
   party: form.party && withNameOnly(form.party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? withNameOnly(form.otherCompany) : undefined,

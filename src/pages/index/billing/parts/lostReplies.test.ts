@@ -59,7 +59,7 @@ vi.mock('#src/runtime/dialogs.ts', () => ({
   whileLoading: (_: string, work: () => unknown) => whileBusy(work),
 }))
 vi.mock('#src/app/textLimits.ts', () => ({ findRefusedField: () => undefined }))
-vi.mock('#src/components/askIfLastOrNextDocument.ts', () => ({ askIfLastOrNextDocument: async () => chosenDocument }))
+vi.mock('#src/components/askIfCorrectingLastDocument.ts', () => ({ askIfCorrectingLastDocument: async () => chosenDocument }))
 
 /** Starts a store with a phone on which documents are entered. */
 const openTestShop = async () => {

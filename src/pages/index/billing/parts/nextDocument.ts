@@ -21,7 +21,7 @@ export const sentOrLatestParty = (form: AnyForm, latestParty: Party) =>
   mayHaveBeenSaved(form) && isSamePartyOrNone(form.sent?.party, latestParty) ? form.sent?.party : latestParty
 
 /** Whether an unanswered form may hold the next document by now: it has another party, or none of the products that were sent. */
-export const mayHoldNextDocument = (form: AnyForm) => {
+export const mayAlreadyBeNextDocument = (form: AnyForm) => {
   if (!form.isUnanswered) return false
   if (!form.sent || !isSamePartyOrNone(form.sent.party, findFormParty(form))) return true
   const { goods } = form.sent
@@ -29,7 +29,7 @@ export const mayHoldNextDocument = (form: AnyForm) => {
 }
 
 /** Makes the form a new document, whether the one that was sent is saved or not. */
-export const startNextDocument = (form: AnyForm) => {
+export const treatAsNextDocument = (form: AnyForm) => {
   resetSubmission(form)
   Object.assign(form, { PurchaseExpressFeeID: undefined })
 }

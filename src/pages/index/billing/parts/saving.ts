@@ -3,16 +3,16 @@ import { isDone } from '#model/reply.ts'
 import { confirmFutureDate } from '#src/app/confirmFutureDate.ts'
 import { spreadTypedTotalOverLines } from '#src/app/document/amounts.ts'
 import type { Refusal } from '#src/app/document/refusals.ts'
-import { clearCachedBalances, maybeSavedText, saveFailureText, useDocumentSubmit } from '#src/app/document/documentSubmit.ts'
+import { invalidateCachedStockAndDebts, maybeSavedText, saveFailureText, useDocumentSubmit } from '#src/app/document/documentSubmit.ts'
 import { oftenGoodsKey, rememberCustomer, rememberGoods } from '#src/app/document/frequentChoices.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { confirmOverpayment } from '#src/app/document/settle/overpayment.ts'
-import { accountOrDefault, operatorOf, operatorOptionsWithSellerFirst, resolveWarehouseID, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOrDefault, operatorOf, operatorOptionsWithSellerFirst, warehouseIDOrMain, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import { uploadPictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
-import { askIfLastOrNextDocument } from '#src/components/askIfLastOrNextDocument.ts'
+import { askIfCorrectingLastDocument } from '#src/components/askIfCorrectingLastDocument.ts'
 import { errorText } from '#src/datas/http.ts'
 import { hasQueuedCodes } from '#src/device/scannedCodes.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -25,7 +25,7 @@ import { kindsWithInput, clearForm, selectBillingKind, refreshPartyBalances } fr
 import type { BillingState } from './kinds/billingForms.ts'
 import { hasGoods, isSettleKind, type BillingKind } from './kinds/kind.ts'
 import { billTerms } from './kinds/terms.ts'
-import { startNextDocument, mayHoldNextDocument, pickPartyAndGoods } from './nextDocument.ts'
+import { treatAsNextDocument, mayAlreadyBeNextDocument, pickPartyAndGoods } from './nextDocument.ts'
 import { refreshRefusedForm, adjustFormToLatestData, refreshBalancesAndStock } from './availability.ts'
 
 /** What happens after saving: go back, begin the next document, print, or share a link. */
@@ -49,11 +49,11 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
   /** If an unanswered form may hold the next document by now, asks which one is meant. Returns false if the person cancels. */
   const confirmWhichDocument = async (kind: BillingKind) => {
     const form = bill.forms[kind.form]
-    if (!mayHoldNextDocument(form)) return true
-    const choice = await askIfLastOrNextDocument()
+    if (!mayAlreadyBeNextDocument(form)) return true
+    const choice = await askIfCorrectingLastDocument()
     if (choice === 'last') form.sent = pickPartyAndGoods(form)
     if (choice === 'next') {
-      startNextDocument(form)
+      treatAsNextDocument(form)
       await whileSaving(() => refreshPartyBalances(bill, kind))
     }
     return choice !== undefined
@@ -82,7 +82,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
 
   const resolveChoices = (form: BillingState['forms'][BillingKind['form']]): Choices => ({
     OperatorID: operatorOf(operatorOptionsFor(form), form.OperatorID)?.id ?? 0,
-    WarehouseID: 'WarehouseID' in form ? resolveWarehouseID(form.WarehouseID, lists.warehouses) : 0,
+    WarehouseID: 'WarehouseID' in form ? warehouseIDOrMain(form.WarehouseID, lists.warehouses) : 0,
     SettleAccountID: accountOrDefault(lists.accounts, form.buttonAccount)?.SettleAccountID ?? 0,
   })
 
@@ -136,7 +136,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
     if (!isDone(reply)) return void refuse({ text: reply.ret && kind.failureText?.(reply) || saveFailureText(reply) })
 
     const OrderID = Number(reply.Data)
-    clearCachedBalances()
+    invalidateCachedStockAndDebts()
     if (form.party && 'CustomerID' in form.party) rememberCustomer(form.party)
     if ('items' in form && hasGoods(kind)) rememberGoods(oftenGoodsKey(kind.from, choices.WarehouseID), form.items)
     // Block taps for another second. An impatient second tap on "save" would save what was already scanned for the next customer.

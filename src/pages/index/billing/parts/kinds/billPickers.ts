@@ -7,7 +7,7 @@ import type { GoodsKind } from './kind.ts'
 import { customerForPrices } from './terms.ts'
 
 /** Opens the product picker, with the customer's prices for sales and with purchase prices for purchases. */
-export const pickGoodsForBill = (bill: BillingState, kind: GoodsKind) => {
+export const openGoodsPickerForBill = (bill: BillingState, kind: GoodsKind) => {
   const { form, from } = kind
   const buyer = customerForPrices(bill, kind)
   openGoodsPicker(bill.forms[form], buyer
@@ -16,9 +16,9 @@ export const pickGoodsForBill = (bill: BillingState, kind: GoodsKind) => {
 }
 
 /** Opens the list of customers or suppliers. A return of a sale or purchase keeps the party of that document. */
-export const choosePartyForBill = ({ forms }: BillingState, { form, party }: GoodsKind, isDefault = false) => {
+export const openPartyPickerForBill = ({ forms }: BillingState, { form, party }: GoodsKind, withoutWalkIns = false) => {
   if (forms[form].returnable) showToast(translateTxt('退货单属于原单据的客户或供应商，不能更换'))
-  else openPartyPicker(party, isDefault)
+  else openPartyPicker(party, withoutWalkIns)
 }
 
 export const openExtraFees = ({ forms: { saleShipment } }: BillingState) => {

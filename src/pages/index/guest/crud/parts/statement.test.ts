@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { signedPrice, prefixAndLabel, findViewPath } from './statement.ts'
+import { signedPrice, numberPrefixAndLabel, findViewPath } from './statement.ts'
 
 test.each([
   [1, '销售单', 'XSD', '增加', 12.5, 'saleOrder'],
@@ -9,5 +9,5 @@ test.each([
   [9, '调整单', '', '增加', 12.5, undefined],
 ])('in the statement, type %i (%s) has the letters "%s", the label %s, the amount %s and the page %s', (TypeID, OrderTypeName, prefix, label, price, view) => {
   const item = { OrderID: 1, TypeID, OrderTypeName, Price: 12.5, Collected: 0, Created: 0 }
-  expect([prefixAndLabel(item), signedPrice(item), findViewPath(item)?.split('/').at(-1)]).toEqual([{ prefix, label }, price, view])
+  expect([numberPrefixAndLabel(item), signedPrice(item), findViewPath(item)?.split('/').at(-1)]).toEqual([{ prefix, label }, price, view])
 })

@@ -13,7 +13,7 @@ const kindsByType: Partial<Record<number, { prefix: string, label: string }>> = 
 }
 
 /** The letters before a document's number, and whether it added to the debt or collected some of it. */
-export const prefixAndLabel = ({ TypeID }: StatementItem) => kindsByType[TypeID] ?? { prefix: '', label: addedLabel }
+export const numberPrefixAndLabel = ({ TypeID }: StatementItem) => kindsByType[TypeID] ?? { prefix: '', label: addedLabel }
 
 const saleReturnName = asWritten('销售退货单')
 const viewPaths: Partial<Record<string, Path>> = {

@@ -1,6 +1,6 @@
 import type { Unit } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
-import { recalculateReservationLine, type ReserveOrderInfo, type ReserveOrderProduct } from '#model/reserve.ts'
+import { calculateOrderedQuantityAndTotal, type ReserveOrderInfo, type ReserveOrderProduct } from '#model/reserve.ts'
 import { withLines } from '#src/app/document/amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
 import { hasTypedPrice, toBillLines } from '#src/app/document/lines.ts'
@@ -121,11 +121,11 @@ export const toReservationRequest = ({ stored, pageItem: form, customer, SettleA
 }
 
 /** The amount of the whole reservation (`all`), and the quantity and amount that are still to be delivered (`count` and `open`). */
-export const calculateTotals = (reservation: EditedReservation) => {
+export const reservationTotals = (reservation: EditedReservation) => {
   const { ReserveOrderProducts: stored } = reservation.stored
   const lines = toReservationRequest(reservation).ReserveOrderProducts.map(line => {
     const before = stored.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    return before ? { ...line, ...recalculateReservationLine(line, before) } : line
+    return before ? { ...line, ...calculateOrderedQuantityAndTotal(line, before) } : line
   })
   const pending = lines.map(line => ({ count: pendingCount(line), price: line.Price }))
   return {

@@ -6,7 +6,7 @@ import { deliveryTerms, pendingLine, type ReservedLine } from '#src/app/document
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { underpaymentQuestion, deliveryRefusal } from './deliveryRefusal.ts'
-import { toDeliverySale, withNewCustomer, newDelivery, withLatestReservation, type DeliveryForm } from './deliveryForm.ts'
+import { toDeliverySale, withAnotherCustomer, newDelivery, withLatestReservation, type DeliveryForm } from './deliveryForm.ts'
 
 const line = (price: number, count = 1, OrderProductID = 1): ReservedLine => ({
   OrderProductID, ProductID: 1, ProductName: '纯牛奶', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
@@ -77,10 +77,10 @@ test.each([[5, 4], [3, 3]])('a delivery of 4 out of 6 pieces, once others have c
 test('a delivery whose reservation got another customer has that customer\'s discount and card', () => {
   const sent = delivery(0, { ...member, CustomerID: 4 }, [line(20, 10)], { ISDiscount: true })
   const typed = { ...sent, form: withTypedCardPayment(sent.form, 30, deliveryTerms(sent)) }
-  expect(withNewCustomer(typed, known)).toMatchObject(
+  expect(withAnotherCustomer(typed, known)).toMatchObject(
     { customer: known, form: { discountRate: 100, amountReceivable: 200, memberDebit: 0 } },
   )
-  expect(withNewCustomer(typed, member).form).toMatchObject({ amountReceivable: 180, memberDebit: 53.7 })
+  expect(withAnotherCustomer(typed, member).form).toMatchObject({ amountReceivable: 180, memberDebit: 53.7 })
 })
 
 test('a typed discount of a delivery stays if others deliver a part, and ends if they add products', () => {

@@ -105,7 +105,7 @@ export const withLatestReservation = (delivery: DeliveryForm, order: LatestReser
  * Changes the customer of the delivery, since the reservation has another one now. The new customer's discount applies, and
  * what was typed for the old customer's card and points is dropped.
  */
-export const withNewCustomer = ({ form, ...delivery }: DeliveryForm, customer: ChosenCustomer): DeliveryForm => {
+export const withAnotherCustomer = ({ form, ...delivery }: DeliveryForm, customer: ChosenCustomer): DeliveryForm => {
   const terms = deliveryTerms({ ...delivery, customer })
   const memberDiscountRate = memberLevelDiscountRate(terms)
   const expressItem = form.expressItem && readdressNote(form.expressItem, delivery.customer, customer)

@@ -2,11 +2,11 @@ import { isDone } from '#model/reply.ts'
 import { confirmFutureDate } from '#src/app/confirmFutureDate.ts'
 import { unpaidGoodsAmount, withPaymentsWithinBalance } from '#src/app/document/amounts.ts'
 import { stockRefusal } from '#src/app/document/refusals.ts'
-import { clearCachedBalances, maybeSavedText, saveFailureText, useDocumentSubmit } from '#src/app/document/documentSubmit.ts'
+import { invalidateCachedStockAndDebts, maybeSavedText, saveFailureText, useDocumentSubmit } from '#src/app/document/documentSubmit.ts'
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
 import { deliveryTerms, pendingLine } from '#src/app/document/reserve/delivery.ts'
 import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
-import { accountOrDefault, resolveWarehouseID, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOrDefault, warehouseIDOrMain, type StoreLists } from '#src/app/document/storeLists.ts'
 import { showDiscountRateChange } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { errorText } from '#src/datas/http.ts'
@@ -20,7 +20,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { ignoreWhileRunning } from '#src/utils/accidentalTaps.ts'
 import { txt } from '#src/utils/txt.ts'
 import { underpaymentQuestion, deliveryRefusal } from './deliveryRefusal.ts'
-import { toDeliverySale, withNewCustomer, withLatestReservation, type DeliveryForm } from './deliveryForm.ts'
+import { toDeliverySale, withAnotherCustomer, withLatestReservation, type DeliveryForm } from './deliveryForm.ts'
 
 /** Returns what the button "发货" does. However often it is pressed, it creates only one sale. */
 export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => {
@@ -91,7 +91,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
         Data.ReserveOrderProducts.map(line => pendingLine(line, units)),
       ))
     }
-    Object.assign(delivery, customer.CustomerID === CustomerID ? { customer } : withNewCustomer(delivery, customer))
+    Object.assign(delivery, customer.CustomerID === CustomerID ? { customer } : withAnotherCustomer(delivery, customer))
     delivery.form = withPaymentsWithinBalance(delivery.form, deliveryTerms(delivery))
   }
 
@@ -101,7 +101,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
     if (!await passesAllChecks() || delivery.form !== form) return
     const choices = {
       OperatorID: form.OperatorID,
-      WarehouseID: resolveWarehouseID(form.WarehouseID, lists.warehouses),
+      WarehouseID: warehouseIDOrMain(form.WarehouseID, lists.warehouses),
       SettleAccountID: accountOrDefault(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }
     const reply = await sendForm(
@@ -120,7 +120,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
       else void noticeClosed.then(() => showDiscountRateChange(form, refreshedForm))
       return
     }
-    clearCachedBalances()
+    invalidateCachedStockAndDebts()
     // Go back past the page of the reservation.
     await finishSale(form, Number(reply.Data), () => {
       storage.remove('isEditBack')

@@ -21,7 +21,7 @@ const roundToTenths = (price: number) => round(price, 1)
 const calculateTradePrice = ({ cost, retail }: DemoGoods, share: number) => roundToTenths(cost + (retail - cost) * share)
 
 /** Creates the demo store with its employees, products, customers and suppliers. */
-export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: { mobile: string, PasswordHash: string }, now: Date) => {
+export const addDemoStore = (db: Db, services: Services, { mobile, PasswordHash }: { mobile: string, PasswordHash: string }, now: Date) => {
   const owner = addUser(db, { UserName: '陈晨', Mobile: mobile, PasswordHash, IsDemo: 1 }, now)
   const StoreID = createStore(db, owner, { ShopName: '和顺粮油副食', IndustryID: 2, BusinessMode: 3, Address: '幸福里小区南门3号商铺', Tel: mobile }, now)
   const callAsOwner = createOwnerClient(db, services, owner, StoreID)
@@ -97,4 +97,4 @@ export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: {
   }
 }
 
-export type Shop = ReturnType<typeof openShop>
+export type Shop = ReturnType<typeof addDemoStore>

@@ -34,5 +34,5 @@ const sanitizeOptions = {
  * Turns a notice into safe HTML. Other people write notices, and their tags often arrive as `&lt;p&gt;`: these are restored,
  * then everything but text and pictures is removed.
  */
-export const noticeHtml = (text: string) =>
+export const sanitizeNoticeHtml = (text: string) =>
   DOMPurify.sanitize(text.replace(/&(lt|gt|nbsp|amp|quot);/gi, (entity, name: string) => characterByEntity[name.toLowerCase()] ?? entity), sanitizeOptions)
