@@ -30,7 +30,7 @@ export const isJsonObject = (value: unknown): value is JsonObject => typeof valu
  * Returns the sent fields and their old values (`Before`) from a request's body, without fields that the endpoint doesn't
  * know. Returns undefined if the endpoint or the request has no old values.
  */
-export const extractEdit = (schema: z.ZodType | undefined, body: unknown) => {
+export const extractEdit = (schema: z.ZodType | undefined, body: unknown): JsonObject | undefined => {
   if (!(schema instanceof z.ZodObject) || !Object.hasOwn(schema.shape, 'Before')) return undefined
   if (!isJsonObject(body) || !isJsonObject(body.Before)) return undefined
   const known = (fields: JsonObject) => Object.fromEntries(Object.entries(fields).filter(([name]) => Object.hasOwn(schema.shape, name)))

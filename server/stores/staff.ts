@@ -65,7 +65,7 @@ const mayRehire = ({ db, UserID }: Call, account: Account) => account.Maker === 
   && !db.get('select 1 from storeuser join store using (StoreID) where storeuser.UserID = ? and Creator <> ?', account.UserID, UserID)
 
 /** The owner has to say first whether the former employee is back, or somebody else has the number now. */
-const refuseFormerEmployee = ({ db, UserID, StoreID }: Call, employee: Account) => {
+const refuseFormerEmployee = ({ db, UserID, StoreID }: Call, employee: Account): never => {
   const { ShopName = '' } = db.get<{ ShopName: string }>(`
     select ShopName from storeuser join store using (StoreID)
     where storeuser.UserID = ? and Creator = ? order by StoreID = ? desc`, employee.UserID, UserID, StoreID) ?? {}

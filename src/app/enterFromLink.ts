@@ -19,7 +19,7 @@ import { txt } from '#src/utils/txt.ts'
 
 export const authorizationRequired = txt('请授权后再使用')
 
-const registerWithWeChat = async () => {
+const registerWithWeChat = async (): Promise<boolean> => {
   const identity = await getUserInfo()
   const { nickName = '', avatarUrl = '' } = identity?.profile ?? {}
   return identity !== undefined && isDone(await httpUser.userAppletRegsiter({ Code: identity.code, WxName: nickName, ImgPath: avatarUrl }))

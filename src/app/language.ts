@@ -74,7 +74,7 @@ export const language = readonly(languageCode)
 export const translateTxt = (text: string) => translations.value.get(text) || chineseWords.get(text) || text
 
 /** Translates the `text` of each choice. */
-export const choicesTxt = <T extends { text: string }>(choices: readonly T[]) =>
+export const choicesTxt = <T extends { text: string }>(choices: readonly T[]): T[] =>
   choices.map(choice => ({ ...choice, text: translateTxt(choice.text) }))
 
 /** For what stays Chinese in every language, such as pictures to share. */

@@ -20,7 +20,7 @@ const kinds: Partial<Record<string, Pick<ToastRecord, 'type' | 'cls'>>> = {
 }
 
 /** Short notices that belong to a page: they cover only that page, and vanish with it. */
-export const useToast = () => {
+export const useToast = (): { show: (options?: ToastOptions) => Promise<void> } => {
   const page = usePage()
   return {
     /** Resolves when the notice is hidden. A second notice replaces the first at once. */

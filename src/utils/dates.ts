@@ -56,7 +56,7 @@ export const transDate = (dayToAddTimeTo?: string, todaySeparator?: string) => d
   ? `${dayToAddTimeTo.slice(0, 10)} ${formatClock(getShopTime())}`
   : formatSpecial(formatDay(getShopTime()), todaySeparator || '-')
 
-export const timeToString = (moment?: number | string) => {
+export const timeToString = (moment?: number | string): { date: string, time: string } | undefined => {
   if (!moment) return undefined
   const date = toDate(moment)
   return { date: formatDay(date), time: formatClock(date) }
@@ -94,7 +94,7 @@ export const compactRange = ({ startDate, endDate }: DateRange) => [formatSpecia
  * The moment at which the shop's clock shows `shopTime`, in milliseconds. It is calculated twice, since the first result
  * may be on the wrong side of a change to or from summer time.
  */
-export const gettTime = (shopTime: string) => {
+export const gettTime = (shopTime: string): number => {
   const time = parseDate(shopTime).getTime()
   const withoutOffset = (moment: number) => isNaN(time) ? NaN : time - (toShopTimeInUtcFields(moment).getTime() - moment)
   return withoutOffset(withoutOffset(time))
@@ -111,7 +111,7 @@ const monthsSinceYear0 = (month: string) => Number(month.slice(0, 4)) * 12 + Num
 const daysSince1970 = (day: string) => Date.parse(day.replace(/(\d{4})(\d\d)(\d\d)/, '$1-$2-$3')) / unitLength.dd
 
 /** Returns 0 if a report may cover this period, else the reason why not. */
-export const checkDate = (reportStart: string | number, reportEnd: string | number) => {
+export const checkDate = (reportStart: string | number, reportEnd: string | number): string | 0 => {
   const [from, to] = [toCompactDay(reportStart), toCompactDay(reportEnd)]
   if (from.length !== to.length) return txt('开始日期与结束日期格式不一致！')
   if (from.length === 6 && Math.abs(monthsSinceYear0(to) - monthsSinceYear0(from)) > 24) return txt('查询区间不能超过24个月！')

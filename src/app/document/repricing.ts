@@ -33,7 +33,7 @@ const restoreSavedPriceAndRemark = ({ saved, ...line }: BillLine): BillLine => s
   : line
 
 /** For a saved document that gets its own customer back: the saved prices return. The saved rate returns only if no products were added. */
-const restoreSavedPrices = (form: GoodsForm, items: BillLine[], terms: Terms) => {
+const restoreSavedPrices = (form: GoodsForm, items: BillLine[], terms: Terms): GoodsForm => {
   const restored = items.map(restoreSavedPriceAndRemark)
   const { discountRate } = form.saved ?? {}
   if (discountRate === undefined || !restored.every(({ saved }) => saved)) return withItemsAtCustomerRate(form, restored, terms)

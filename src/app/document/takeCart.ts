@@ -11,7 +11,7 @@ import { buyingPrice, priceLinesFor, addScannedLine, toBillLines } from './lines
 import type { Terms } from './terms.ts'
 
 /** If a typed discount rate has ended, tells the person the new rate. */
-export const showDiscountRateChange = (before: GoodsForm, after: GoodsForm) => {
+export const showDiscountRateChange = (before: GoodsForm, after: GoodsForm): GoodsForm => {
   const [rate, last] = [after, before].map(({ discountRate }) => twoDecimal(discountRate))
   const isTold = rate !== last && (before.items.length > 0 || last !== 100)
   if (isTold) showToast(detailTxt('折扣率', `${rate}%`))
@@ -29,7 +29,7 @@ export const addScannedGoods = (form: GoodsForm, goods: CartLine, terms: Terms, 
 }
 
 /** Takes over the cart that the product picker returned. */
-export const takeCartFromPicker = (form: GoodsForm, terms: Terms) => {
+export const takeCartFromPicker = (form: GoodsForm, terms: Terms): GoodsForm => {
   const cart = storage.take('shoppingArr')
   storage.remove('shopping')
   return cart ? showDiscountRateChange(form, withCart(form, toBillLines(cart), terms)) : form

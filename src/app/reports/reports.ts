@@ -63,7 +63,7 @@ export const reports: Report[] = [
 ]
 
 /** Returns the report `page`. If the person may not see it, returns the first one that they may see. */
-export const handleReportJuge = (page: string) => {
+export const handleReportJuge = (page: string): Report => {
   const allowed = reports.filter(({ right }) => may(right))
   return allowed.find(report => report.page === page) ?? allowed[0] ?? stockWarnings
 }

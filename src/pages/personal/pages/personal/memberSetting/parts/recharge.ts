@@ -21,7 +21,7 @@ export interface RechargeForm {
   sent?: ChosenCustomer
 }
 
-/** Clears the amounts for the next recharge of the same member. */
+/** Empty amounts for the next recharge of the same member. */
 export const blankAmounts = () => ({ Pay: undefined, GrantMoney: undefined, GrantPoints: undefined, sent: undefined })
 
 export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, PayType?: number) => {
