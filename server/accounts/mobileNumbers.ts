@@ -10,7 +10,8 @@ import type { Call } from '#server/requests/http.ts'
  * has this number. The `State` of the account says how to decide:
  *
  * - `held`: the person registered, works in a store or owns one. A code that is sent to the number proves that this is still the
- *   same person. If an owner enters the number for an employee, this person gets the job, if they may. The password works.
+ *   same person. If an owner enters the number for an employee, this person gets the job, unless they work for another owner.
+ *   They may have to accept an invitation first. The password works.
  * - `left`: an owner created the account, and the person is marked as having left. A code proves that this is still the same
  *   person. The owner has to take them back, or delete them before a new employee can have the number. The password works only
  *   after the person has proved the number.

@@ -10,7 +10,7 @@ const taken = '13900000001'
 addUser(db, { UserName: '小孙', Mobile: taken })
 
 let accounts = 0
-/** Each request comes from another person, who signed in through WeChat. */
+/** Creates an account for each request, because an allowed request changes the account. */
 const signInByWeChat = (Mobile = '') => signIn(addUser(db, { UserName: '小明', WxAppOpenID: `ming${++accounts}`, Mobile }), 0)
 const bindNumber = (Mobile: string, ownMobile?: string) => {
   const api = signInByWeChat(ownMobile)

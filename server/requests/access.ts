@@ -60,7 +60,7 @@ const refuseStoreSwitched = () => refuse('门店已切换，请重新选择门�
 
 /** The store that the phone's page shows, from the request's headers. Not all requests have them. */
 interface ShownStore {
-  /** `StoreID`. After a lost reply to a change of store, the phone still shows the previous store. */
+  /** `StoreID`. If the reply to a change of store got lost, this is still the previous store, and the request is refused. */
   store?: number
   /** The data set that the phone has read. The store's data may have been erased since. */
   book?: string

@@ -16,10 +16,11 @@ export const maxFileSize = 20 * mega
 /** A phone needs four bytes of memory for each pixel of a picture that it shows. */
 export const maxPixels = 50_000_000
 
-/** Limits for the contents of a body, because the work grows with them. No page nests more deeply than records with lists of records. */
+/** Limits for the contents of a body: a large one would keep all other callers waiting. */
 export { maxRecordsPerRequest } from '#model/reply.ts'
 export const maxValuesPerList = 1000
 export const maxValuesPerBody = 40_000
+/** Levels of lists and records within one another. Pages send at most records with lists of records. */
 export const maxBodyDepth = 6
 
 /** Requests from all callers without a sign-in in one network that may wait for their replies at the same time. */

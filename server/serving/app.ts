@@ -85,7 +85,7 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   // Phones go by the server's clock, for the date of new documents and for the time until which they wait for a reply.
   app.addHook('onSend', async (_request, reply) => { reply.header('time', Date.now()) })
 
-  // In a plugin of their own, so that `compress` is registered before them and applies to them.
+  // The routes are added in a plugin, because plugins load in order: `compress` applies only to routes that are added after it.
   app.register(async api => {
     for (const route of domains.flatMap(domain => domain.routes)) {
       api.route({ method: route.method, url: apiRoot + route.path, ...handlersFor(route) })

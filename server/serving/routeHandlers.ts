@@ -108,7 +108,8 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
           reply.type('application/json; charset=utf-8')
           return await read({ ...callData, route: `${route.method} ${route.path}`, raw: rawBody ?? '' }, () => request.socket.destroyed)
         }
-        // An uploaded picture alone changes no record, so its time is checked only here, before the upload.
+        // The send time of an upload is checked before the file arrives. Afterwards, when other requests are checked, it doesn't
+        // matter any more: a picture alone changes no record.
         if (route.takesFile) requireValidSendTime(db, headers)
         const file = route.takesFile && await receiveFile(call, request)
         const turn = await inTurn(callerKey(call), () => {
