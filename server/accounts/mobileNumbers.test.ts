@@ -241,7 +241,7 @@ test.each([
     await before(all)
     await remove()
     expect(await enter(name, password)).toMatchObject(isRefused ? { ret: 203, Msg: '以前的员工知道这个密码，请换一个' } : { ret: 201 })
-    // If the password is refused, the former employee keeps the account.
+    // If the password is refused, nobody is added, and the number still belongs to the former employee's account.
     if (isRefused) {
       expect([await member(), db.all('select UserID from user where Mobile = ?', mobile)]).toEqual([undefined, [{ UserID: qian }]])
     } else {

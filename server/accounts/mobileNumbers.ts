@@ -27,7 +27,10 @@ import type { Call } from '#server/requests/http.ts'
  * an owner created nobody can open a first store, unless the person `left` and has proved the number since (`mayCreateFirstStore`).
  */
 
-/** Finds the account of the person who has the number now. A `free` account counts only if `isSamePerson` accepts it. */
+/**
+ * Finds the account of the person who has the number now. The person of a `free` account may have lost the number, so such an
+ * account counts only if `isSamePerson` accepts it.
+ */
 export const findNumberHolderAccount = (db: Db, Mobile: string, isSamePerson: (former: Account) => boolean = () => false) => {
   const accounts = accountsByMobile(db, Mobile)
   return accounts.find(({ State }) => State !== 'free') ?? accounts.find(isSamePerson)

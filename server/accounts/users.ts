@@ -126,8 +126,8 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
 }
 
 /**
- * Whether the person may open a first store. The number of an account that an owner created may go to the next employee, so
- * its holder must have left, and have proved the number since.
+ * Whether the person may open a first store. A shop's SIM goes from one employee to the next, so in an account that an owner
+ * created the person must have left, and have proved the number since.
  */
 export const mayCreateFirstStore = ({ Maker, IsRegained, State }: Account) => !Maker || IsRegained === 1 && State === 'left'
 

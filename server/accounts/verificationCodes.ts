@@ -65,8 +65,8 @@ export const trySpendImageCode = ({ db }: Call, Guid: string) =>
 type SendCodeResult = 'sent' | 'tooSoon' | 'tooOften'
 
 /**
- * Codes for these purposes need no image code. They have limits of their own, so that many requests for them don't use up
- * the limits of the other codes.
+ * Anybody can request codes for these purposes without solving an image code. So these codes have limits of their own: many
+ * requests for them don't use up the limits of the other codes.
  */
 const purposesWithoutImageCode: readonly Purpose[] = ['changeNumber', 'joinStore']
 

@@ -159,8 +159,8 @@ export const createIdempotentRunner = (db: Db, runWithinQuota: RunWithinQuota) =
     }
 
     const storeReply = (reply: Reply, { createdRecords, saveCount }: Submission, At = steadyTime(db)) => {
-      // Refusals aren't stored, because the next try may succeed. Replies to reads are stored only for people who have
-      // signed in: strangers could fill the disk.
+      // Refusals aren't stored, because the next try may succeed. Without a sign-in 200 isn't stored either: requests that
+      // only read get it too, and strangers could fill the disk with them.
       if (!(UserID ? [200, 201, 204] : [201, 204]).includes(reply.ret)) return
       const Reply = JSON.stringify(reply)
       if (containsToken(Reply)) return

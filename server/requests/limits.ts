@@ -46,8 +46,9 @@ export const maxParallelHashes = 2
 
 /** Bytes that the records of one person may add to the disk in a day. A busy shop with five employees adds 2 MB. */
 export const maxRecordBytesPerDay = 100 * mega
-/** Bytes of pictures that one person may upload in a day. People without a store can only upload a portrait. */
+/** Bytes of pictures that one person may upload in a day. */
 export const maxPictureBytesPerDay = 500 * mega
+/** For people without a store, who can only upload a portrait. */
 export const maxPortraitBytesPerDay = 50 * mega
 /** With fewer free bytes on the disk pictures are refused, so that sales can still be saved. */
 export const minFreeDiskSpace = 500 * mega

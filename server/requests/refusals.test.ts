@@ -3,7 +3,7 @@ import { expectRefusal, type Refusal } from '#server/testing/expectRefusal.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
 const { db, addEmployee } = startTestStore()
-/** Everybody with a role may enter expense claims. */
+/** An expense claim from a new employee with this role. Every role may enter claims. */
 const claimAs = (RoleID: number) => {
   const { UserID, api } = addEmployee(RoleID)
   return () => api('POST', '/expenses/invoice', { ExpensesInvoiceTypeID: 1, ClerkID: UserID, Price: 30, Status: 2 })

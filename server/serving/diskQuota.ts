@@ -11,7 +11,7 @@ export const createDiskQuota = (db: Db) => {
   let day = ''
   let last = { UserID: 0, size: sizeOf() }
 
-  /** Adds the growth since the last call to the person whose request ran before. It is negative if that request was undone. */
+  /** Counts the growth since the last measurement for that measurement's person. It is negative if their request was undone. */
   const countGrowth = (UserID: number) => {
     const size = sizeOf()
     const all = (addedBytesByUser.get(last.UserID) ?? 0) + size - last.size

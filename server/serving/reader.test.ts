@@ -10,7 +10,7 @@ import { startTestStore } from '#server/testing/testStore.ts'
 
 vi.mock(import('node:child_process'), { spy: true })
 
-/** Starts a reader for a store. `open` writes the store to its file, `ask` sends a request. */
+/** Runs slow reads of a test store in a separate process. `open` writes the store to `file`, `ask` sends a request. */
 const startTestReader = (maxIdle = 1000) => {
   const file = join(createTestFolder(), 'store.db')
   const { db, StoreID, owner } = startTestStore()

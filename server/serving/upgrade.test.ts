@@ -46,7 +46,7 @@ test('a new initial record, such as a unit, is added to existing stores once, an
   row('unit', { StoreID: 2, UnitName: '公斤' })
   const units = () => db.all<object>('select StoreID, UnitName from unit order by StoreID').map(unit => Object.values(unit))
   const own = units()
-  // Before this version the server didn't record by name which initial records stores had received.
+  // A database of version 27 doesn't record by name yet which initial records its stores have received.
   db.exec('delete from seed; pragma user_version = 27')
   upgradeDatabase(db)
   expect(units()).toEqual(own)
@@ -208,7 +208,7 @@ test('the upgrade hides the middle of phone numbers that invitations used as nam
   db.exec('pragma user_version = 26')
   upgradeDatabase(db)
   expect(names()).toEqual(['13900000000', '139****0001', '13900000002', '13900000003'])
-  // The owner enters the whole number as the name, so that customers can call the employee.
+  // If the owner then types the whole number as the name, so that customers can call the employee, it stays.
   db.run("update user set UserName = Mobile where UserName = '139****0001'")
   upgradeDatabase(db)
   expect(names()).toContain('13900000001')

@@ -121,9 +121,9 @@ const maskNumbersUsedAsNames = (db: Db) => {
 }
 
 /**
- * Invisible characters are now removed from what phones send, so they have to disappear from stored texts too. Else printing
- * an old return would seem to change it, and an express note wouldn't be found by its number. If two names or two product
- * codes differ only in such characters, both stay.
+ * Invisible characters are now removed from what phones send, so they have to disappear from stored texts too. Else an
+ * express note wouldn't be found by its number, and an old return would seem to be edited when the app saves it before
+ * printing. If two names or two product codes differ only in such characters, both stay.
  */
 const removeInvisibleCharacters = (db: Db) => {
   trimProductCodes(db)
@@ -236,7 +236,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
       db.update('documenttemplate', { TemplateValue: removeCostsFromForm(TemplateValue) }, { ID })
     }
   } },
-  // Numbers that owners typed for their employees count as unproved, unless the employee has changed the number since.
+  // Numbers that owners typed for their employees count as unproved, unless the employee has changed the number since: then
+  // suppliers with the old number have the account's id in `KnownUserID`.
   { after: db => db.exec('update user set IsProved = 0 where Maker > 0 and UserID not in (select KnownUserID from supplier)') },
   // The store's own costs of a sale had been subtracted from the customer's debt. These sales stay as they are, so
   // `ExpendTakenOff` records how much was subtracted.

@@ -19,7 +19,7 @@ const tables = db.all<{ name: string }>(`
   select name from sqlite_master where type = 'table' and name not in ('store', 'storeuser', 'session')`)
   .map(({ name }) => name).filter(table => columnsOf(table).some(({ name }) => name === 'StoreID'))
 
-/** Anybody may read an offer or a promotion by its id, which only its link tells. So these get another id. */
+/** Anybody with the link to an offer or a promotion may read it. So these records get an id that no request here names. */
 const tablesReadableByLink = ['generalize', 'generalizeoffer']
 
 /**

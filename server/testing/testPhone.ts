@@ -34,7 +34,7 @@ export const openTestPhone = ({ app, db, owner, StoreID }: Pick<ReturnType<typeo
   localStorage.setItem('vantrel.token', JSON.stringify(openSession(db, owner, StoreID)))
 
   return {
-    /** From now on, the phone's functions run as this phone. */
+    /** From now on, the app's functions use the storage and the connection of this phone. */
     activate: () => {
       vi.stubGlobal('fetch', fetch)
       vi.stubGlobal('localStorage', localStorage)
