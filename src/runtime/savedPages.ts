@@ -126,7 +126,10 @@ const findUnsavedInputState = (page: Page) => {
   return hasUncertainSubmission(page) ? 'sent' : hasEntries(page) ? 'typed' : undefined
 }
 
-/** False if another person has signed in in another tab, or has changed the store there: then the phone's storage holds their data. */
+/**
+ * False if, in another tab, somebody else has signed in or the store was changed. Then the data in the phone's storage are
+ * not this tab's, and must not be stored with its pages.
+ */
 const isTabOwnerSignedIn = () => {
   const now = storage.get('loginInfo')
   return now !== undefined && isSameUserAndStore(now, tabOwner())

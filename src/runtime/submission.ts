@@ -12,7 +12,7 @@ export interface Submission {
   isUnanswered?: boolean
   /** Time of the document. A try that follows a lost reply keeps it, since the document may be saved already. */
   at?: string
-  /** The server has refused the last try. */
+  /** The server has refused the last try. So the next one on the same day gets a new time, even if an earlier one may be saved. */
   isRefused?: boolean
   /** A date far in the future that the person has confirmed for this form. */
   meantDay?: string
