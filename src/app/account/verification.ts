@@ -42,7 +42,7 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
     code: '',
     /** 0 = not checked yet, 1 = being checked or wrong, 2 = correct. */
     isChecked: 0,
-    /** A text message was requested. */
+    /** A text message was requested, even if none was sent. `VerifyPage` then shows its slot, such as a link to help. */
     asked: false,
     /** A text message was sent. */
     sent: false,

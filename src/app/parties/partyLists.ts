@@ -14,7 +14,7 @@ import { httpSupplier } from '#src/datas/supplier.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** A customer that one page passes to another, with names for some of the ids. */
+/** A customer as their page passes them back to the list, which updates their row or, with `isDel`, removes it. */
 export interface CustomerPageResult extends Customer {
   CustomerTypeName?: string
   isDel?: boolean
