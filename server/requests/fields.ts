@@ -151,7 +151,10 @@ const isRealDay = (moment: string) => {
   return new Date(Date.UTC(year, month - 1, day)).getUTCDate() === day
 }
 
-/** Always with a time, because lists and balances are sorted by it. An empty date becomes the present time. */
+/**
+ * Always with a time, because lists and balances are sorted by it: a day without one gets 00:00:00. An empty date becomes the
+ * present time.
+ */
 export const documentDate = (sent: string, now: Date) => {
   if (sent && !isRealDay(sent)) refuse('这个日期不存在，请重新选择')
   return sent.length === 10 ? `${sent}T00:00:00` : sent || stamp(now)

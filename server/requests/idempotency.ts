@@ -141,7 +141,7 @@ export const createIdempotentRunner = (db: Db, runWithinQuota: RunWithinQuota) =
     const Saw = findShownVersions(sent.raw)
     const edit = route.isAsync ? undefined : extractEdit(route.body, body)
 
-    /** Finds an earlier try of this submission. `storedReply` is its reply if nothing was corrected since. */
+    /** Finds an earlier try of this submission. `storedReply` is its reply, unless the person has corrected the form since. */
     const findEarlierTry = () => {
       // This try was held up on its way. A newer one was saved in the meantime, and what it created may even be deleted already.
       if (at && db.get('select 1 from answer where Request = ? and Tried > ?', submissionKey, at)) refuseLateRequest()

@@ -200,7 +200,7 @@ test('the upgrade removes the country codes 84 and 86 from phone numbers, unless
     .toEqual({ Mobile: '0912345678', Other: '84987654321', Tel: '0912345678' })
 })
 
-test('the upgrade hides the middle of phone numbers that invitations used as names, and keeps names that people typed', () => {
+test('the upgrade hides the middle of phone numbers that invited employees have as names, and keeps names that people typed', () => {
   const { db, row } = openUpgradedDb()
   const people = [{}, { Maker: 1 }, { Maker: 1, IsProved: 0 }, { Maker: 1, Proved: '2026-12-29' }]
   for (const [index, person] of people.entries()) row('user', { ...person, Mobile: `1390000000${index}`, UserName: `1390000000${index}` })

@@ -245,7 +245,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     update salesorder set ExpendTakenOff = max(0, min(SalesOtherExpend,
       round(TotalPriceFinal + SalesOtherIncome - Pay - CardPay - PointTransPrice - EarnestPay, 2)))
     where SalesOtherExpend > 0`) },
-  // The express fee of a sale was booked for the addressee of the parcel instead of the customer.
+  // The record of an express fee that the store paid named the addressee of the parcel instead of the customer of the sale.
   { after: db => db.exec(`
     update posting set CounterpartyID = sold.CustomerID, CounterpartyName = sold.CustomerName
     from salesorder as sold where posting.Kind = 'KDD' and sold.StoreID = posting.StoreID and sold.OrderID = posting.OrderID`) },
