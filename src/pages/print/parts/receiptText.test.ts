@@ -67,7 +67,7 @@ test('a sale is printed on 58 mm paper with aligned columns and all its entries'
 `)
 })
 
-test('a long Japanese product name is cut like a Chinese one, so that the figures stay in their columns', () => {
+test('a long Japanese product name continues in the next line like a Chinese one, so that the figures stay in their columns', () => {
   const lines = text({ ...sale, products: [{ ...water, ProductName: 'ポカリスエット' }] }).replaceAll('\t', '').split('\n')
   expect(lines).toEqual(expect.arrayContaining(['ポカリスエ 24瓶   1.5    36', 'ット']))
 })

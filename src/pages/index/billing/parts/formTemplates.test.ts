@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { newGoodsForm, newSettleForm } from '#src/app/document/forms.ts'
 import { toTemplateValue } from './formTemplates.ts'
 
-test('a template has neither linked documents nor balances, and a return in it pays back money instead of a card payment', () => {
+test('a template has neither linked documents nor balances, and what a return would pay back to the card is paid back in money', () => {
   const supplier = { SupplierID: 3, SupplierName: '瓷厂', Payables: 500 }
   const freight = { Pay: 0, SettleAccountID: 0 }
   const payment = {

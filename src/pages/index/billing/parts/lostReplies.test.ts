@@ -257,7 +257,7 @@ test('taps are blocked during all requests that the phone sends before it saves 
   }
 })
 
-test('a return of more points than the customer has is refused, then lowered to these points and saved with the next press', async () => {
+test('a return that takes back more points than the customer has is refused and lowered to these points, so the next press saves it', async () => {
   const shop = await openTestShop()
   const { api, bill, customer, cash, save } = shop
   selectBillingKind(bill, saleReturn)

@@ -45,7 +45,7 @@ test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
   ['a quantity with another size changes the line or adds one, as the person chooses', [[10, 1.5, '小瓶']], [10, 1.5, '小瓶'], { count: 4, Spec: '大瓶' },
     [[4, 1.5, '大瓶']], [[10, 1.5, '小瓶'], [4, 1.5, '大瓶']]],
   ['the price 0 adds a gift beside a paid line', [[10, 1.5]], [10, 1.5], { price: 0 }, [[10, 1.5], [1, 0]]],
-  ['the price 0 adds a second gift beside the first', [[10, 1.5], [1, 0]], [10, 1.5], { count: 2, price: 0 }, [[10, 1.5], [1, 0], [2, 0]]],
+  ['the price 0 adds another gift line beside the first one', [[10, 1.5], [1, 0]], [10, 1.5], { count: 2, price: 0 }, [[10, 1.5], [1, 0], [2, 0]]],
   ['a quantity adds a paid line beside a gift', [[1, 0]], [0, 1.5], { count: 10 }, [[1, 0], [10, 1.5]]],
 ])('on the sheet of a product in the picker, %s', (_, lines, [count, price, Spec = ''], typed, ...expected) => {
   const cart = lines.map(bottles)

@@ -97,7 +97,8 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
 
   return ignoreWhileRunning(async () => {
     const { form, accountId } = delivery
-    // The form is replaced if the card has less money than was typed for it. The person was told, and has to press again.
+    // `MemberCard` may read the latest card balance during the checks. If less money was left than the typed payment, it has
+    // told the person and replaced the form: they have to press again.
     if (!await passesAllChecks() || delivery.form !== form) return
     const choices = {
       OperatorID: form.OperatorID,
