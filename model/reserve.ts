@@ -39,8 +39,9 @@ export interface ReserveOrder extends Versioned {
   IsUpdate?: Flag
   /** Joined by commas. */
   ProductNames: string
-  /** Freight and the supplier's extra fees; only if the page shows a supplier's reservation as a purchase. */
+  /** Always absent: a reservation has the supplier's freight in `SalesOtherIncome`. */
   PurchaseExpressFeeID?: number
+  /** Freight and other fees that the supplier charges; only if their store made the reservation for this store. */
   SalesOtherIncome?: number
 }
 

@@ -10,7 +10,7 @@ test.each([
   [-12.345, 2, '-12.35'],
   ['1.2.3', 2, '1.2'],
   [0.0000001, 4, '0.0000'],
-])('toFixed shortens %j to at most %i decimals: %j', (value, decimals, result) => {
+])('toFixed(%j, %i) returns %j: a value with more decimals becomes a text with exactly this many', (value, decimals, result) => {
   expect(toFixed(value, decimals)).toBe(result)
 })
 
@@ -31,7 +31,7 @@ test.each([
   ['12.5元', '', '12.50'],
   ['abc', false, false],
   ['', undefined, ''],
-])('changeTwoDecimal(%j, %j) returns %j: two decimals, or the second argument if the first is no number', (value, otherwise, result) => {
+])('changeTwoDecimal(%j, %j) returns %j: rounded half up to two decimals, or the second argument if the first doesn\'t begin with a number', (value, otherwise, result) => {
   expect(changeTwoDecimal(value, otherwise)).toBe(result)
 })
 
