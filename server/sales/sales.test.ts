@@ -55,7 +55,7 @@ test('a form that is sent three times makes one sale, with the values of the las
   expect(await api('GET', '/salesorderid')).toMatchObject({ Data: 2 })
 })
 
-test('a sale can be lowered after its earned points were spent, and after its customer\'s membership ended', async () => {
+test('a sale can be lowered after its earned points were spent, and a former member gets back the points that an edited sale no longer uses', async () => {
   const { api, readBalances, customer, goods, cash } = await startFilledTestStore()
   const sale = (Price: number, fields: object) => ({
     SalesOrder: { CustomerID: customer, TotalPriceFinal: Price, Pay: Price, SettleAccountID: cash, ...fields },

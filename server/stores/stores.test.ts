@@ -115,7 +115,10 @@ test('a person with a store of their own can work for one other owner, but not f
   expect(await ask(rival)).toBe(-2012)
 })
 
-test.each(['13900000001', '888888'])('a former employee with the number %s is added again without an invitation only by the owner who created the account', async mobile => {
+test.each([
+  ['a mobile number', '13900000001'],
+  ['a number too short for a mobile phone', '888888'],
+])('a former employee with %s is added again without an invitation only by the owner who created the account', async (_, mobile) => {
   const { db, api, invite, signIn, findMember, signInAs, StoreID, owner, join, call } = shop()
   const shopOf = (UserID: number) => {
     const ask = signInAs(UserID, createStore(db, UserID, { ShopName: '对门' }))
@@ -197,7 +200,7 @@ test('an invitation leads to the store that it names, and a former employee is t
   expect(await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000001/${StoreID}`)).toMatchObject({ ret: -2013 })
 })
 
-test('an invited person joins with a verification code, only once and without rights', async () => {
+test('an invited person joins with a verification code and has no rights yet; repeating the request succeeds, but sends no second password', async () => {
   const { owner, call, sms, join, signIn, StoreID } = shop()
   const address = `/storeuser/acceptinvite/${owner}/13900000004`
   expect(await call('', 'GET', address)).toMatchObject({ ret: 201, Data: 1 })
