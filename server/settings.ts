@@ -9,14 +9,14 @@ const env = process.env
  * Stops the server from starting: with the default in place of a wrong value, the shop would run differently from what its
  * owner has set.
  */
-const rejectSetting = (name: string, why: string): never => {
+const exitWithSettingError = (name: string, why: string): never => {
   console.error(`Vantrel can't use ${name}=${env[name] ?? ''}: ${why}`)
   return process.exit(1)
 }
 
 const readWholeNumber = (name: string, defaultValue: number) => {
   const value = Number(env[name] || defaultValue)
-  return Number.isInteger(value) && value >= 0 ? value : rejectSetting(name, 'it takes a whole number')
+  return Number.isInteger(value) && value >= 0 ? value : exitWithSettingError(name, 'it takes a whole number')
 }
 
 /** Whether the server's clock really follows this time zone: with a name that it doesn't know, it shows UTC. */
@@ -37,7 +37,7 @@ const findMachineTimeZone = () => {
 /** Undefined if no time zone is set: an app that is built for another machine must not get the time zone of this one. */
 export const chosenZone = env.TZ || undefined
 // CST is refused because Windows takes it for the time of Chicago.
-if (chosenZone && (chosenZone === 'CST' || !isServerTimeZone(chosenZone))) rejectSetting('TZ', 'there is no such time zone; all of China has Asia/Shanghai')
+if (chosenZone && (chosenZone === 'CST' || !isServerTimeZone(chosenZone))) exitWithSettingError('TZ', 'there is no such time zone; all of China has Asia/Shanghai')
 // All days and times that the server calculates are in this time zone.
 env.TZ ||= findMachineTimeZone()
 
@@ -46,7 +46,7 @@ export const dataDir = resolve(env.DATA_DIR || 'data')
 export const webDir = resolve(env.DIST || 'dist')
 export const uploadsDir = join(dataDir, 'uploadfile')
 for (const [name, other] of [['TLS_CERT', 'TLS_KEY'], ['TLS_KEY', 'TLS_CERT']] as const) {
-  if (env[name] && !env[other]) rejectSetting(other, `${name} needs it`)
+  if (env[name] && !env[other]) exitWithSettingError(other, `${name} needs it`)
 }
 /** Paths of the certificate and the key for HTTPS. */
 export const tlsFiles = env.TLS_CERT || env.TLS_KEY ? { cert: env.TLS_CERT ?? '', key: env.TLS_KEY ?? '' } : undefined
@@ -57,9 +57,9 @@ export const tlsFiles = env.TLS_CERT || env.TLS_KEY ? { cert: env.TLS_CERT ?? ''
 export const trustProxy = env.TRUST_PROXY || undefined
 const isProxyAddress = (address: string) =>
   /^(loopback|linklocal|uniquelocal)$/.test(address) || isIP(address.split('/')[0] ?? '') > 0
-if (trustProxy?.split(',').some(address => !isProxyAddress(address.trim()))) rejectSetting('TRUST_PROXY', 'it takes addresses, such as 127.0.0.1')
+if (trustProxy?.split(',').some(address => !isProxyAddress(address.trim()))) exitWithSettingError('TRUST_PROXY', 'it takes addresses, such as 127.0.0.1')
 const logLevels = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent']
-if (env.LOG_LEVEL && !logLevels.includes(env.LOG_LEVEL)) rejectSetting('LOG_LEVEL', `it takes one of ${logLevels.join(', ')}`)
+if (env.LOG_LEVEL && !logLevels.includes(env.LOG_LEVEL)) exitWithSettingError('LOG_LEVEL', `it takes one of ${logLevels.join(', ')}`)
 /** The key that the app must send when people sign in. */
 export const appKey = env.APP_KEY || '0'.repeat(32)
 export const smsPerMonth = readWholeNumber('SMS_PER_MONTH', 500)

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { setCurrentBalance } from '#server/ledger/typedBalances.ts'
-import { placeMallOrders } from '#server/seed/mall.ts'
+import { addDemoMallOrders } from '#server/seed/mall.ts'
 import { readBarcode } from './barCodes.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, shopHost, startTestSite, topPage } from './e2e.ts'
@@ -235,7 +235,7 @@ test('in the picture of a sale, a Uyghur product name runs from right to left, b
 })
 
 test('an order of the online mall is shipped once despite a double tap, and its tracking number is saved without spaces', async () => {
-  placeMallOrders(site.db, store.StoreID, new Date())
+  addDemoMallOrders(site.db, store.StoreID, new Date())
   const page = await store.openPage('/pages/personal/pages/myshop/detail')
   const { tap, expectPage } = phoneActions(page)
   const sent: string[] = []

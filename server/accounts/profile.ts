@@ -8,9 +8,9 @@ import { int, text, textFieldOf } from '#server/requests/fields.ts'
 import { get, put, type Call } from '#server/requests/http.ts'
 
 /** The caller types their password again, to prove that nobody else is using the phone. */
-export const requireOwnPassword = async (call: Call, digest: string) => {
+export const requireOwnPassword = async (call: Call, passwordDigest: string) => {
   const account = requireUserAccount(call.db, call.UserID)
-  return await verifyPassword(call, account.Mobile || `of user ${call.UserID}`, digest, account) ? account : refuse('密码错误', 203)
+  return await verifyPassword(call, account.Mobile || `of user ${call.UserID}`, passwordDigest, account) ? account : refuse('密码错误', 203)
 }
 
 export const profileRoutes = [

@@ -62,7 +62,7 @@ export const verifyImageCode = ({ db }: Call, Guid: string, typedCode: string): 
 export const trySpendImageCode = ({ db }: Call, Guid: string) =>
   db.run("update imagecode set Passed = 0, Code = '' where Guid = ? and Passed = 1 and Created >= ?", Guid, steadyTime(db, lifetime)) === 1
 
-type SendCodeResult = 'sent' | 'tooSoon' | 'tooOften'
+type SendCodeStatus = 'sent' | 'tooSoon' | 'tooOften'
 
 /**
  * Anybody can request codes for these purposes without solving an image code. So these codes have limits of their own: many
@@ -74,7 +74,7 @@ const purposesWithoutImageCode: readonly Purpose[] = ['changeNumber', 'joinStore
  * Sends a code. Each sender can request one a minute and ten a day for the same number. There are more limits for strangers:
  * callers whom `findHolderEvidence` doesn't recognise as the account's holder.
  */
-export const sendSmsCode = async (call: Call, Mobile: string, purpose: Purpose, contextID: string): Promise<SendCodeResult> => {
+export const sendSmsCode = async (call: Call, Mobile: string, purpose: Purpose, contextID: string): Promise<SendCodeStatus> => {
   const { db, services, language } = call
   const account = findNumberHolderAccount(db, Mobile)
   const network = networkOf(call)

@@ -41,10 +41,10 @@ const findFundTitle = ({ Kind, item, itemIcon }: TitleFields, money: number): Fu
   return { ...rest, name: money < 0 && back || name }
 }
 
-/** The kinds of documents whose title contains `text`, or is one of `chineseTitles`. The result is JSON for the query. */
-const findDocumentKindsByTitle = (text: string, chineseTitles: readonly string[]) => JSON.stringify(
+/** The kinds of documents whose title contains `text`, or is one of `exactTitles`. The result is JSON for the query. */
+const findDocumentKindsByTitle = (text: string, exactTitles: readonly string[]) => JSON.stringify(
   Object.entries(fundTitles)
-    .filter(([, { name, back = name }]) => [name, back].some(title => title.includes(text) || chineseTitles.includes(title)))
+    .filter(([, { name, back = name }]) => [name, back].some(title => title.includes(text) || exactTitles.includes(title)))
     .map(([Kind]) => Kind),
 )
 

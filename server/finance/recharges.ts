@@ -88,12 +88,12 @@ const logQuery = z.object({ ...paging, ID: int, Name: text, Start: dateTime, End
  * One page of members' recharges or purchases. `asked.ID` is the member, 0 = all; with an `OperatorID`, only those whom this
  * employee looks after.
  */
-export const createMemberTransactionReply = (call: Call, asked: z.infer<typeof logQuery>, OperatorID = 0) => {
+export const createMemberTransactionReply = (call: Call, asked: z.infer<typeof logQuery>, salespersonID = 0) => {
   const { from, columns } = asked.Name === 'sales' ? logs.sales : logs.all
   const where: (Condition | false)[] = [
     ['StoreID = ? and CustomerID > 2', call.StoreID],
     asked.ID !== 0 && ['CustomerID = ?', asked.ID],
-    OperatorID !== 0 && ['CustomerID in (select CustomerID from customer where OperatorID = ?)', OperatorID],
+    salespersonID !== 0 && ['CustomerID in (select CustomerID from customer where OperatorID = ?)', salespersonID],
     betweenDates(asked.Start, asked.End),
   ]
   return pageReply<MemberLog>(call, {

@@ -37,7 +37,7 @@ export const goodsChanges: Domain = {
  * Returns the latest `Version` and the ids of the store's products that changed since `sinceVersion`. `Changed` is
  * missing if the server no longer knows them, or if there are more than `maxChanges`.
  */
-export const findChangedProductsSince = ({ db, StoreID }: Call, sinceVersion: number, maxChanges: number) => {
+export const findVersionAndChangedProductIDs = ({ db, StoreID }: Call, sinceVersion: number, maxChanges: number) => {
   const { Version = 0, isKnown = 0 } = db.get<{ Version: number, isKnown: number }>(`
     select max(Version) as Version, ? between (select min(Version) from changedgoods) and max(Version) as isKnown
     from changedgoods`, sinceVersion) ?? {}

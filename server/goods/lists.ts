@@ -4,7 +4,7 @@ import type { ProductPage, ProductPriceRow } from '#model/goods.ts'
 import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { StockWarningRow } from '#model/stat.ts'
-import { findChangedProductsSince } from '#server/goods/changes.ts'
+import { findVersionAndChangedProductIDs } from '#server/goods/changes.ts'
 import { toProduct, hasBarCodeSql, matchesSearchSql, availableStockSql, listColumns, stockSql, categoryTreeIDsSql, valueInTransitSql, type ProductRow } from '#server/goods/productSql.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/replies.ts'
@@ -135,7 +135,7 @@ export const goodsLists = [
   }, everyone),
 
   post('/product/warehouse/list/page', query.extend({ Since: int.optional() }), (call, { Since, ...asked }) => {
-    const changes = Since === undefined ? undefined : findChangedProductsSince(call, Since, asked.PageSize)
+    const changes = Since === undefined ? undefined : findVersionAndChangedProductIDs(call, Since, asked.PageSize)
     const { Data, ...reply } = warehouseGoodsReply(call, asked, changes?.Changed)
     return { ...reply, Data: { ...Data, ...changes } }
   }, everyone),

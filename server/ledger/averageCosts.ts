@@ -77,7 +77,7 @@ const startRecalculation = (context: StoreContext, ItemID: number, from: string)
  * Includes the arrivals before `end`, or all of them, and returns the average cost by then. If the stock had no cost before,
  * it gets the price of the first arrival.
  */
-const includeArrivalsBefore = (recalculation: Recalculation, end?: Moment) => {
+const includeArrivalsAndFindCost = (recalculation: Recalculation, end?: Moment) => {
   for (
     let arrival = recalculation.arrivals[recalculation.nextIndex];
     arrival && (!end || isAfter(end, arrival));
@@ -98,7 +98,7 @@ const includeArrivalsBefore = (recalculation: Recalculation, end?: Moment) => {
 /** Saves the recalculated average costs of a product. Also corrects the cost of sales and losses, from the first changed average on. */
 const saveRecalculation = (context: StoreContext, ProductID: number, recalculation: Recalculation) => {
   const { db, StoreID } = context
-  includeArrivalsBefore(recalculation)
+  includeArrivalsAndFindCost(recalculation)
   const { from, before, steps } = recalculation
   const known = db.all<CostStep>(`
     select OrderDate, AssembleID, UnitCost from goodscost
@@ -170,7 +170,7 @@ export const recalculateCosts = (context: StoreContext, moved: readonly { ItemID
       const stored = findLastCostBefore(context, ProductID, at)?.UnitCost
       const recalculation = recalculations.get(ProductID)
       if (!recalculation) return stored
-      const cost = recalculation.from <= at.OrderDate ? includeArrivalsBefore(recalculation, at) : stored
+      const cost = recalculation.from <= at.OrderDate ? includeArrivalsAndFindCost(recalculation, at) : stored
       isChanged ||= cost === undefined || cost !== stored
       return cost
     })
@@ -181,7 +181,7 @@ export const recalculateCosts = (context: StoreContext, moved: readonly { ItemID
       Price, StoreID, at.AssembleID, ItemID)
       if (!changedMovements) continue
       const recalculation = includeProduct(ItemID, at.OrderDate, at)
-      includeArrivalsBefore(recalculation, at)
+      includeArrivalsAndFindCost(recalculation, at)
       for (let index = recalculation.nextIndex; ; index++) {
         const arrival = recalculation.arrivals[index]
         if (!arrival || isAfter(arrival, at)) break

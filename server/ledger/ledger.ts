@@ -50,7 +50,7 @@ const calculateAveragePrices = (movements: readonly Movement[]) => {
  * empty movements. If the document moved such a product while it still had stock tracking, that movement stays, at the
  * document's current price.
  */
-const toStoredMovements = (context: StoreContext, movements: readonly Movement[], movedBefore: readonly Movement[]) => {
+const withoutUntrackedStock = (context: StoreContext, movements: readonly Movement[], movedBefore: readonly Movement[]) => {
   const mainWarehouseID = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? findMainWarehouseID(context.db, context.StoreID) : 0
   const isTracked = new Map(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => [ItemID, hasStockTracking(context, ItemID)]))
   const keptMovements = movedBefore.filter(({ Account, ItemID, Units }) => Account === 'stock' && Units !== 0 && isTracked.get(ItemID) === false)
@@ -138,7 +138,7 @@ const replaceMovements = (
   const costsBefore = findMovementsAffectingCosts(context, Kind, OrderID)
   convertUntrackedStockToTypedBalance(context, Kind, OrderID, movements)
   const before = findMovements(context, Kind, OrderID)
-  const after = toStoredMovements(context, movements, before)
+  const after = withoutUntrackedStock(context, movements, before)
 
   const changes = new Map<string, BalanceChange>()
   const add = ({ Account, ItemID, PlaceID, Units }: Movement, sign: 1 | -1) => {

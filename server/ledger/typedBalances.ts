@@ -16,8 +16,8 @@ const bookOpeningMovement = (context: StoreContext, movement: Movement, OrderDat
  * Returns the id of the record that an earlier try of this form created, 0 if there is none. The opening balances of that
  * try are taken back, since the form enters them again.
  */
-export const undoEarlierTryBalancesAndFindID = (call: Call, table: string, right?: number) => {
-  checkEarlierRecordIsCorrectable(call, table, right)
+export const undoEarlierTryBalancesAndFindID = (call: Call, table: string, editRight?: number) => {
+  checkEarlierRecordIsCorrectable(call, table, editRight)
   for (const { key } of call.submission?.earlierRecords ?? []) if (key.Kind === 'QC') unbook(call, 'QC', Number(key.OrderID))
   return earlierRecordID(call, table)
 }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { ShopOrderInfo } from '#model/mall.ts'
-import { placeMallOrders } from '#server/seed/mall.ts'
+import { addDemoMallOrders } from '#server/seed/mall.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
 test('an order of the online mall moves to the shipped ones, and can\'t be shipped twice', async () => {
   const { db, api, StoreID } = startTestStore()
-  placeMallOrders(db, StoreID, new Date())
+  addDemoMallOrders(db, StoreID, new Date())
   const list = async (Status: number) =>
     (await api<ShopOrderInfo[]>('POST', '/shopping/server/shoporder/list', { Status, Page: 1, PageSize: 10 })).Data ?? []
   const [order, ...others] = await list(1)

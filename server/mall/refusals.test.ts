@@ -1,10 +1,10 @@
 import { test } from 'vitest'
-import { placeMallOrders } from '#server/seed/mall.ts'
+import { addDemoMallOrders } from '#server/seed/mall.ts'
 import { expectRefusal, type Refusal } from '#server/testing/expectRefusal.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
 const { api, db, StoreID } = startTestStore()
-placeMallOrders(db, StoreID, new Date())
+addDemoMallOrders(db, StoreID, new Date())
 const paid = db.get<{ OrderID: number }>('select OrderID from shoporder where Status = 1')
 const ship = (ExpressPrice: number) => () =>
   api('POST', '/shopping/sendproduct', { ...paid, Express: '顺丰速运', ExpressOrderNum: 'SF1234', ExpressPrice })

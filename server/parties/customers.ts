@@ -113,7 +113,7 @@ const prepareCustomer = (call: Call, CustomerID: number, fields: z.infer<typeof 
   return { ...fields, Name, CustomerNumber, ...buildSearchCodes(Name, fields.Code) }
 }
 
-const notifyNewMember = (call: Call, { MemberLevel, Mobile, Name }: z.infer<typeof record>) => {
+const sendWelcomeSmsIfMember = (call: Call, { MemberLevel, Mobile, Name }: z.infer<typeof record>) => {
   if (MemberLevel) notifyBySms(call, SmsKind.memberJoined, Mobile, Name)
 }
 
@@ -150,7 +150,7 @@ export const customerRoutes = [
     addToBalance(call, 'card', CustomerID, CardBalance)
     addToBalance(call, 'points', CustomerID, MemberPoints)
     saveStoreLinks(call, 'CustomerID', CustomerID)
-    if (!earlierID) notifyNewMember(call, body)
+    if (!earlierID) sendWelcomeSmsIfMember(call, body)
     return created(CustomerID)
   }, { right: Right.seeCustomers }),
 
@@ -168,7 +168,7 @@ export const customerRoutes = [
     if (!call.db.update('customer', prepareCustomer(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不存在或已被删除')
     addToBalance(call, 'customer', CustomerID, change)
     saveStoreLinks(call, 'CustomerID', CustomerID)
-    if (!stored.MemberLevel) notifyNewMember(call, customer)
+    if (!stored.MemberLevel) sendWelcomeSmsIfMember(call, customer)
     return saved()
   }, { right: Right.editCustomer }),
 

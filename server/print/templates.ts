@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { ReceiptField, defaultReceipt, type PrintTemplate, type PrintType } from '#model/print.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
-import { parseJson } from '#server/requests/body.ts'
+import { tryParseJson } from '#server/requests/body.ts'
 import { longText, unixSeconds, text, requiredText } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 
@@ -36,7 +36,7 @@ const receipt = z.looseObject({
   printFoot: requiredText,
 })
 
-const template = longText.refine(json => receipt.safeParse(parseJson(json)).success)
+const template = longText.refine(json => receipt.safeParse(tryParseJson(json)).success)
 
 const findTemplateOrDefault = ({ db, StoreID }: Call, PrintType: PrintType) =>
   db.get<PrintTemplate>('select * from printtemplate where StoreID = ? and PrintType = ?', StoreID, PrintType)
@@ -45,7 +45,7 @@ const findTemplateOrDefault = ({ db, StoreID }: Call, PrintType: PrintType) =>
     Template: createDefaultTemplate(PrintType), Created: 0,
   }
 
-const parseReceiptTemplate = (json: string) => receipt.parse(parseJson(json))
+const parseReceiptTemplate = (json: string) => receipt.parse(tryParseJson(json))
 
 /** Changes only what this person has changed in the template since reading it. All else stays as it is stored now. */
 const mergeTemplateChanges = (Template: string, before: string, stored: string) => {

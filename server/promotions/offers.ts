@@ -58,7 +58,7 @@ const saveOfferLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<ty
 }
 
 /** A received offer has its own id, beside that of the offer. Pages send either of them. */
-const resolveOfferID = ({ db, StoreID, params }: Call) => {
+const resolveOriginalOfferID = ({ db, StoreID, params }: Call) => {
   const ID = Number(params.offer)
   return db.get<{ ID: number }>('select GeneralizeOfferID as ID from generalizereceive where StoreID = ? and ID = ?', StoreID, ID)?.ID ?? ID
 }
@@ -137,5 +137,5 @@ export const offerRoutes = [
   del('/generalize/offer/receive/:offer', ({ db, StoreID, params }) =>
     db.run('delete from generalizereceive where ID = ? and StoreID = ?', Number(params.offer), StoreID) ? done() : refuseMissingOffer(), everyone),
 
-  post('/generalize/offer/product/get/:offer', z.unknown(), call => copyOfferedGoods(call, resolveOfferID(call)), { right: Right.editGoods }),
+  post('/generalize/offer/product/get/:offer', z.unknown(), call => copyOfferedGoods(call, resolveOriginalOfferID(call)), { right: Right.editGoods }),
 ]

@@ -19,7 +19,7 @@ const promotionFields = z.object({
   Spec: text, Introduce: longText, Image: pictures, IsCopy: flag,
 })
 
-const upsertPromotion = (call: Call, promotion: z.infer<typeof promotionFields>) => {
+const addPromotion = (call: Call, promotion: z.infer<typeof promotionFields>) => {
   const { UserID, now } = call
   const ProductName = promotion.ProductName.trim() || refuse('请输入商品名称')
   if (promotion.OfferPrice <= 0) refuse('请输入商品报价')
@@ -34,7 +34,7 @@ const upsertPromotion = (call: Call, promotion: z.infer<typeof promotionFields>)
 
 /** Single products that a store promotes with a poster or card. Each time, a new promotion is created. */
 export const promotionRoutes = [
-  post('/generalize', promotionFields, (call, promotion) => created(upsertPromotion(call, promotion)), everyone),
+  post('/generalize', promotionFields, (call, promotion) => created(addPromotion(call, promotion)), everyone),
 
   get('/generalize/product/:goods', ({ db, StoreID, params }) => done(requirePromotion(db.get<Row>(
     'select * from generalize where StoreID = ? and ProductID = ? order by Created desc limit 1',

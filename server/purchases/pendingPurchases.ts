@@ -68,7 +68,7 @@ const selectFromDeliveriesSql = (expression: string, condition = '') =>
  * the two stores were linked, or before this store erased its data: people enter that by hand. Also left out is what was
  * reserved before the supplier's owner proved their phone number, since it may come from a stranger.
  */
-export const findPendingPurchases = (call: Call) => call.db.all<SupplierReservation>(`
+export const findReservationsWithoutPurchase = (call: Call) => call.db.all<SupplierReservation>(`
   select reserveorder.*, SupplierID, SupplierName, ${versionSql('reserveorder', 'XSDD')}, ${selectFromDeliveriesSql('max(OrderDate)')} as Delivered,
     (select round(total(${undeliveredTotalSql}), 2) from reserveorderproduct as line
       where line.StoreID = reserveorder.StoreID and line.OrderID = reserveorder.OrderID) as ToCome
@@ -107,7 +107,7 @@ const purchasesAndPendingSql = `(
  * reservations, so most read only their own table.
  */
 export const createPurchaseListSource = (call: Call) => {
-  const waiting = findPendingPurchases(call)
+  const waiting = findReservationsWithoutPurchase(call)
   if (!waiting.length) return { from: 'purchaseorder', columns: '*' }
   const today = stamp(call.now)
   const rows = waiting.map(order => {

@@ -38,7 +38,7 @@ const toPurchasePosting = (
  * Phones with an older release don't know extra fees, and lower a payment to the price of the products. What was paid beyond
  * that price stays, up to the amount that is due.
  */
-const calculatePaymentKeepingFees = (
+const calculatePaymentWithPaidFees = (
   { SalesOtherIncome, Pay: paid }: PurchaseRow,
   { TotalPriceFinal, Pay }: Pick<PurchaseRow, 'TotalPriceFinal' | 'Pay'>,
 ) => {
@@ -53,7 +53,7 @@ export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fe
   const header = {
     ...preparedHeader,
     SalesOtherIncome: before?.SalesOtherIncome ?? fees,
-    Pay: before && !knowsFees ? calculatePaymentKeepingFees(before, preparedHeader) : preparedHeader.Pay,
+    Pay: before && !knowsFees ? calculatePaymentWithPaidFees(before, preparedHeader) : preparedHeader.Pay,
   }
   if (before?.SettledBy) refuse('不能修改已被关联的采购单')
   if (before?.IsArrival && !header.IsArrival) checkNothingReturned(call, purchaseReturnRules, OrderID)

@@ -8,7 +8,7 @@ import { shareOut, sumOf } from '#server/data/amounts.ts'
 import { hasBarCodeSql } from '#server/goods/productSql.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
 import { savePurchase } from '#server/purchases/savePurchase.ts'
-import { deliveryDay, undeliveredTotalSql, findPendingPurchases, type Delivery } from '#server/purchases/pendingPurchases.ts'
+import { deliveryDay, undeliveredTotalSql, findReservationsWithoutPurchase, type Delivery } from '#server/purchases/pendingPurchases.ts'
 import { created, done, refusal, Refusal, refuse } from '#server/requests/replies.ts'
 import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import { dayWithCurrentTime, int, stamp } from '#server/requests/fields.ts'
@@ -16,7 +16,7 @@ import { del, get, post, type Call } from '#server/requests/http.ts'
 import { removeReservation } from '#server/reserve/saveReservation.ts'
 import { purchase, sale, salesReturn } from '#server/trade/orders.ts'
 
-interface Line extends Pick<
+interface SupplierLine extends Pick<
   ReserveOrderProduct,
   'ProductID' | 'ProductName' | 'ProductPic' | 'Amount' | 'Price' | 'TotalPrice' | 'TotalPriceFinal' | 'Desc'
 > {
@@ -28,12 +28,12 @@ interface Line extends Pick<
 }
 
 /** The lines of a document in the supplier's own store, without the supplier's costs. */
-const findSupplierDocumentLines = (
+const findDocumentLinesInSupplierStore = (
   { db }: Call,
   table: string,
   amounts: string,
   { StoreID, OrderID }: Pick<ReserveOrder, 'StoreID' | 'OrderID'>,
-) => db.all<Line>(`
+) => db.all<SupplierLine>(`
   select OrderProductID, line.ProductID, line.ProductName, line.ProductPic, line.Spec, line.Price, ${amounts}, line.Desc,
     coalesce(UnitName, '') as UnitName, coalesce(product.BarCode, '') as BarCode
   from ${table} as line left join product using (StoreID, ProductID)
@@ -42,21 +42,21 @@ const findSupplierDocumentLines = (
 
 /** The products of a delivery that weren't returned. Its amount is shared out among them. */
 const findUnreturnedLines = (call: Call, StoreID: number, { OrderID, TotalPriceFinal }: Delivery) => {
-  const returned = call.db.all<Line>(`
+  const returned = call.db.all<SupplierLine>(`
     select line.ProductID, Spec, Price, Amount from ${salesReturn.orders} join ${salesReturn.lines} as line using (StoreID, OrderID)
     where StoreID = ? and SalesOrderID = ? and SalesOrderID > 0`, StoreID, OrderID)
-  const sold = findSupplierDocumentLines(call, sale.lines, 'line.Amount, TotalPrice, TotalPriceFinal', { StoreID, OrderID })
+  const sold = findDocumentLinesInSupplierStore(call, sale.lines, 'line.Amount, TotalPrice, TotalPriceFinal', { StoreID, OrderID })
     .map(line => ({ ...line, Sold: line.Amount }))
   const unreturned = remainingLines(sold, returned)
   const shares = shareOut(TotalPriceFinal, unreturned.map(line => line.TotalPriceFinal * line.Amount / line.Sold))
-  return unreturned.map(({ Sold, ...line }, index): Line => ({
+  return unreturned.map(({ Sold, ...line }, index): SupplierLine => ({
     ...line,
     TotalPrice: cents(line.TotalPrice * line.Amount / Sold),
     TotalPriceFinal: shares[index] ?? 0,
   }))
 }
 
-const discountRateOf = (lines: readonly Line[]) => {
+const discountRateOf = (lines: readonly SupplierLine[]) => {
   const [before = 0, after = 0] = (['TotalPrice', 'TotalPriceFinal'] as const).map(sum => sumOf(lines, line => line[sum]))
   return before ? round(after / before, 3) : 1
 }
@@ -65,7 +65,7 @@ const discountRateOf = (lines: readonly Line[]) => {
  * A purchase has a single discount rate, of 100% at most. If the deliveries don't fit this, their lines get the prices that
  * were really paid, so that each product can be returned at its own price.
  */
-const unifyDiscountRates = (deliveries: readonly Line[][]) => {
+const unifyDiscountRates = (deliveries: readonly SupplierLine[][]) => {
   const lines = deliveries.flat()
   const rates = new Set(deliveries.map(discountRateOf))
   if (rates.size === 1 && Math.max(...rates) <= 1) return lines
@@ -77,12 +77,12 @@ const unifyDiscountRates = (deliveries: readonly Line[][]) => {
  * what was delivered. The date is that of the last delivery, but never in the future.
  */
 const requirePendingPurchase = (call: Call, OrderID: number, SellerID: number, shownVersion = 0) => {
-  const { deliveries, ...order } = findPendingPurchases(call).find(each => each.OrderID === OrderID && each.StoreID === SellerID)
+  const { deliveries, ...order } = findReservationsWithoutPurchase(call).find(each => each.OrderID === OrderID && each.StoreID === SellerID)
     ?? refuse('订单不存在，或已转为采购单')
   checkVersionIsCurrent(call, order, shownVersion)
   const lines = deliveries.length
     ? unifyDiscountRates(deliveries.map(delivery => findUnreturnedLines(call, SellerID, delivery)))
-    : findSupplierDocumentLines(
+    : findDocumentLinesInSupplierStore(
         call,
         'reserveorderproduct',
         `round(line.Amount - SendedAmount, 4) as Amount, ${undeliveredTotalSql} as TotalPrice, ${undeliveredTotalSql} as TotalPriceFinal`,
@@ -116,7 +116,7 @@ const findBestMatches = (goods: readonly MatchingProduct[]) => goods.filter(({ F
  * its bar code, else one with its name. Unit and size have to match too. A copy that lists several sizes stands for
  * each of them, unless another product has exactly this size.
  */
-const requireMatchingProductID = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec, UnitName }: Line) => {
+const requireOwnProductID = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec, UnitName }: SupplierLine) => {
   const similarProducts = db.all<MatchingProduct>(`
     select ProductID, ProductName, Spec, coalesce(UnitName, '') as UnitName,
       case when CopiedFrom = ?2 then 1 when ${hasBarCodeSql('?3')} then 2 when ProductName = ?4 then 3 end as Fit
@@ -166,7 +166,7 @@ const createPurchaseFromReservation = (call: Call, { order, lines, deliveries, i
     PurchaseOrderProducts: lines.map(line => {
       const { ProductName, ProductPic, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Desc } = line
       return {
-        OrderProductID: 0, ProductID: requireMatchingProductID(call, line), ProductName, ProductPic, BarCode: '', UnitID: 0, Spec,
+        OrderProductID: 0, ProductID: requireOwnProductID(call, line), ProductName, ProductPic, BarCode: '', UnitID: 0, Spec,
         Amount, Price, TotalPrice, TotalPriceFinal, Desc,
       }
     }),

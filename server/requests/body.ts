@@ -19,7 +19,7 @@ export const checkBodyLimits = (body: unknown) => {
 const unquote = (text: string) => /^(["'])([\s\S]*)\1$/.exec(text)?.[2] ?? text
 
 /** Returns undefined if the text isn't valid JSON. */
-export const parseJson = (text: string): unknown => {
+export const tryParseJson = (text: string): unknown => {
   try {
     return JSON.parse(text)
   } catch {
@@ -28,9 +28,9 @@ export const parseJson = (text: string): unknown => {
 }
 
 /** Phones send JSON, but also bare numbers, and texts in double quotes, in single quotes or in none. */
-export const parseBody = (raw: string, isPlainText = false): unknown => {
+export const parseJsonOrText = (raw: string, isPlainText = false): unknown => {
   if (isPlainText) return unquote(raw)
-  const body = parseJson(raw)
+  const body = tryParseJson(raw)
   checkBodyLimits(body)
   return body === undefined ? unquote(raw) : body
 }

@@ -33,7 +33,7 @@ const maxRemembered = 10_000
  * The person is told that it failed, and may enter everything again. So the phone's next request names the failed tries, and
  * if one arrives later, it isn't saved.
  */
-export const trackAbandonedTries = () => {
+export const createAbandonedTryTracker = () => {
   const tries = new Set<string>()
   return {
     remember: ({ 'given-up': named = '' }: IncomingHttpHeaders) => {

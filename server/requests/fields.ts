@@ -52,13 +52,13 @@ export const int = numberFieldBelow(Number.MAX_SAFE_INTEGER, Math.trunc)
 const maxTextLength = 500
 
 /** Removes invisible characters. A text that is still too long is refused, never cut. */
-const cleanText = (sent: string, maxCharacters: number) => {
+const cleanOrRefuseText = (sent: string, maxCharacters: number) => {
   const text = removeInvisibleCharacters(sent)
   return text.length > maxCharacters ? refuse('内容太长，最多{}个字', -1, maxCharacters) : text
 }
 
 /** Empty if it is missing; refused if it is longer. */
-const textFieldUpTo = (maxCharacters: number) => createField(value => isBlank(value) ? '' : cleanText(String(value), maxCharacters))
+const textFieldUpTo = (maxCharacters: number) => createField(value => isBlank(value) ? '' : cleanOrRefuseText(String(value), maxCharacters))
 
 /**
  * Names may be longer in letters than in Chinese. The server accepts the longer limit for everybody, because the employees of a
@@ -78,7 +78,7 @@ export const text = textFieldUpTo(maxTextLength)
 export const longText = textFieldUpTo(20_000)
 
 /** Refused if it is missing. It may be empty. */
-export const requiredText = z.union([z.string(), z.number()]).transform(value => cleanText(String(value), maxTextLength))
+export const requiredText = z.union([z.string(), z.number()]).transform(value => cleanOrRefuseText(String(value), maxTextLength))
 
 /** The JSON of a whole form with all its lines. */
 export const formText = textFieldUpTo(300_000)

@@ -41,7 +41,7 @@ const isFullyDelivered = ({ Amount, SendedAmount }: ReservedLine) => SendedAmoun
  * left. If several lines are alike, the first one that isn't fully delivered gets the difference between what was charged
  * and the prices of the lines before it.
  */
-const calculateDeliveredPrice = (line: ReservedLine, before: readonly ReservedLine[], delivered: readonly PricedLine[]) => {
+const calculateDeliveredTotalPrice = (line: ReservedLine, before: readonly ReservedLine[], delivered: readonly PricedLine[]) => {
   if (isFullyDelivered(line)) return line.TotalPrice
   if (!before.every(isFullyDelivered)) return 0
   const atOtherPrices = sumOf([...before, line], ({ SendedAmount }) => SendedAmount) - sumOf(delivered, ({ Amount }) => Amount)
@@ -65,7 +65,7 @@ export const allocateDeliveries = (reserved: readonly ReservedLine[], delivered:
   })
   return lines.map((line, index) => ({
     ...line,
-    SendedTotalPrice: calculateDeliveredPrice(
+    SendedTotalPrice: calculateDeliveredTotalPrice(
       line, lines.slice(0, index).filter(hasSameProductAndPrice(line)), delivered.filter(hasSameProductAndPrice(line)),
     ),
   }))

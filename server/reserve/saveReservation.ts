@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { calculateOrderedQuantityAndTotal, type ReserveOrder, type ReserveOrderProduct } from '#model/reserve.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { completeProductFields } from '#server/goods/goodsFields.ts'
+import { completeProductFieldsOfLine } from '#server/goods/goodsFields.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { accountMovement, type StoreContext, type Movement } from '#server/ledger/movements.ts'
 import { requireSettleAccountID, requireOperatorID } from '#server/ledger/documentReferences.ts'
@@ -12,7 +12,7 @@ import { refuse } from '#server/requests/replies.ts'
 import { documentDate, flag, int, dateTime, money, num, pictures, stamp, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 import { calculateDepositLeft, recalculateReservation, findReservedLines } from '#server/reserve/deliveries.ts'
-import { roundTo4Decimals, calculateLineTotals, createLineNumberer, sentLine } from '#server/trade/lines.ts'
+import { roundTo4Decimals, calculateLineTotals, createLineIDGenerator, sentLine } from '#server/trade/lines.ts'
 import { resolveCustomer } from '#server/trade/parties.ts'
 
 /**
@@ -49,10 +49,10 @@ const prepareReservedLines = (
   sent: SentReservation['ReserveOrderProducts'],
   before: readonly ReserveOrderProduct[],
 ) => {
-  const nextLineID = createLineNumberer(OrderID, before)
+  const nextLineID = createLineIDGenerator(OrderID, before)
   return sent.map(line => {
     const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    const { ProductName, ProductPic, UnitID, Spec, UnitCost } = completeProductFields(call, line, stored)
+    const { ProductName, ProductPic, UnitID, Spec, UnitCost } = completeProductFieldsOfLine(call, line, stored)
     const ordered = stored ? calculateOrderedQuantityAndTotal(line, stored) : line
     const TotalCost = cents(UnitCost * ordered.Amount)
     return {

@@ -14,7 +14,7 @@ import { reservationRights } from '#server/reserve/deliveries.ts'
 import { expressRoutes, expressTables } from '#server/sales/express.ts'
 import { feeColumns, sentSale, type SaleRow } from '#server/sales/fields.ts'
 import { saleLists } from '#server/sales/lists.ts'
-import { findUnlinkedReturnLimits } from '#server/sales/unlinkedReturns.ts'
+import { findUnlinkedRefundLimits } from '#server/sales/unlinkedReturns.ts'
 import { removeSale, removeSalesReturn, saveSale, saveSalesReturn } from '#server/sales/saveSale.ts'
 import { shareRoutes, shareTables } from '#server/sales/shareLinks.ts'
 import { requireOrder, sale, salesReturn, type DocumentKind } from '#server/trade/orders.ts'
@@ -88,7 +88,7 @@ export const sales: Domain = {
 
     post('/salesreturnorder/terms', z.object({ CustomerID: int, ProductIDs: z.array(int) }), (call, { CustomerID, ProductIDs }) => {
       checkMaySeeQuotes(call, CustomerID)
-      return done(findUnlinkedReturnLimits(call, CustomerID, ProductIDs))
+      return done(findUnlinkedRefundLimits(call, CustomerID, ProductIDs))
     }, { right: [Right.takeSalesReturn, Right.editSales] }),
 
     put('/salesreturnorderinfo', sentSale, (call, sent) => {

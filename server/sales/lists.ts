@@ -36,7 +36,7 @@ const searchConditions: Record<number, (text: string, call: Call, stored: readon
 const shownLabels = `iif(SettledBy > 0, replace(',' || LabelID || ',', ',6,', ',2,'), ',' || LabelID || ',')`
 
 /** Ignores unknown labels: each sale is compared with every label in this list, so it must stay short. */
-const createLabelCondition = (labels: readonly number[]): Condition => [
+const createSaleLabelCondition = (labels: readonly number[]): Condition => [
   `LabelID <> '' and exists (select 1 from json_each(?) where instr(${shownLabels}, ',' || value || ','))`,
   JSON.stringify(salesLabels.map(({ ID }) => ID).filter(ID => labels.includes(ID))),
 ]
@@ -57,7 +57,7 @@ export const saleLists = [
     const where = [
       ...createOrderFilter(call, sale, { ...asked, Name: searchCondition ? '' : asked.Name }, asked.OperatorID),
       searchCondition !== undefined && asked.Name !== '' && searchCondition(foldForSearch(asked.Name), call, asked.StoredNames),
-      asked.LabelID.length > 0 && createLabelCondition(asked.LabelID),
+      asked.LabelID.length > 0 && createSaleLabelCondition(asked.LabelID),
     ] satisfies (Condition | false)[]
     const columns = `*, SettledBy > 0 as IsRepayment, ${accountNameColumnSql('salesorder')}, ${versionSql('salesorder', sale.Kind)}`
     const { Data: SalesOrders, Sum: TotalPriceFinal, ...page } = pageReplyByDay<SaleRow>(

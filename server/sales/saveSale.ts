@@ -14,7 +14,7 @@ import { checkDelivery, calculateDepositLeft, updateReservationAfterDelivery, fi
 import { saleMovements, salesReturnMovements } from '#server/sales/saleMovements.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
-import { checkUnlinkedReturn } from '#server/sales/unlinkedReturns.ts'
+import { checkUnlinkedRefund } from '#server/sales/unlinkedReturns.ts'
 import { checkUnlinkedReturnPoints, calculateEarnedPoints } from '#server/sales/points.ts'
 import { endShareIfCustomerChanged } from '#server/sales/shareLinks.ts'
 import { sendChangeAlerts } from '#server/sms/changeAlerts.ts'
@@ -60,7 +60,7 @@ const prepareSale = (
  * Adds to a document and its lines what the products cost the store on `CostDate`, and the profit. What the phone sends for
  * these is ignored.
  */
-const addCostsAndProfits = <Order extends { TotalPriceFinal: number }>(
+const addCostAndProfitToOrder = <Order extends { TotalPriceFinal: number }>(
   call: Call, order: Order, sold: readonly SentLine[], CostDate: string,
 ) => {
   const lines = sold.map(line => {
@@ -134,7 +134,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   const EarnestPay = ReserveOrderID ? calculateDepositToUse(call, header, ReserveOrderID, isCorrection ? before : undefined) : 0
   const open = unpaidSaleAmount({ ...header, EarnestPay })
   const OpenAmount = deductReturnsFromOpenAmount(call, saleReturnRules, OrderID, open)
-  const { order, lines } = addCostsAndProfits(
+  const { order, lines } = addCostAndProfitToOrder(
     call,
     { ...header, Point: calculateEarnedPoints(call, header, before), ReserveOrderID, EarnestPay, OpenAmount },
     sold,
@@ -198,9 +198,9 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   if (from) checkReturn(call, saleReturnRules, from, before, header, returned, linesBefore)
   else {
     checkUnlinkedReturnPoints(call, header, before)
-    checkUnlinkedReturn(call, header, before, returned, linesBefore)
+    checkUnlinkedRefund(call, header, before, returned, linesBefore)
   }
-  const { order, lines } = addCostsAndProfits(
+  const { order, lines } = addCostAndProfitToOrder(
     call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate,
   )
   saveOrderRows(call, salesReturn, OrderID, order, lines)

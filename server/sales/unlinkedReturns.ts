@@ -28,7 +28,7 @@ const cardSaleSql = `
   ), 0), 4) > 0`
 
 /** The limits for returning products without naming their sale. */
-export const findUnlinkedReturnLimits = ({ db, StoreID, UserID }: Call, CustomerID: number, productIDs: readonly number[]) =>
+export const findUnlinkedRefundLimits = ({ db, StoreID, UserID }: Call, CustomerID: number, productIDs: readonly number[]) =>
   [...new Set(productIDs)].flatMap((ProductID): TermsWithoutSale[] => {
     const priced = db.get<Omit<TermsWithoutSale, 'ByCard'>>(highestPriceSql, StoreID, ProductID, CustomerID, UserID)
     if (!priced) return []
@@ -39,7 +39,7 @@ export const findUnlinkedReturnLimits = ({ db, StoreID, UserID }: Call, Customer
 type Returned = Pick<SaleRow, 'CustomerID' | 'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'Point'>
 
 /** Callers without the right to spend the store's money can't refund more for a product than the customer may have paid. */
-export const checkUnlinkedReturn = (
+export const checkUnlinkedRefund = (
   call: Call,
   order: Returned,
   before: Returned | undefined,
@@ -47,7 +47,7 @@ export const checkUnlinkedReturn = (
   linesBefore: readonly SentLine[],
 ) => {
   if (may(call, Right.otherExpense)) return
-  const terms = findUnlinkedReturnLimits(call, order.CustomerID, [...lines, ...linesBefore].map(({ ProductID }) => ProductID))
+  const terms = findUnlinkedRefundLimits(call, order.CustomerID, [...lines, ...linesBefore].map(({ ProductID }) => ProductID))
   const excess = findExcessWithoutSale(terms, { ...order, Lines: lines }, before && { ...before, Lines: linesBefore })
   if (excess) refuse(excess)
 }

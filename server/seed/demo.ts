@@ -2,7 +2,7 @@ import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import type { Db } from '#server/data/db.ts'
 import type { Services } from '#server/requests/services.ts'
 import { runShop } from '#server/seed/runShop.ts'
-import { placeMallOrders } from '#server/seed/mall.ts'
+import { addDemoMallOrders } from '#server/seed/mall.ts'
 import { addNotices } from '#server/seed/notices.ts'
 import { addDemoStore } from '#server/seed/addDemoStore.ts'
 
@@ -20,7 +20,7 @@ export const createDemoStoreWithHistory = async (
   db.transaction(() => {
     const shop = addDemoStore(db, services, { mobile, PasswordHash }, openingDate)
     runShop(shop, openingDate, now)
-    placeMallOrders(db, shop.StoreID, now)
+    addDemoMallOrders(db, shop.StoreID, now)
     addNotices(db, shop.StoreID, shop.owner, now)
   })
 }

@@ -25,7 +25,7 @@ const orders: MallOrder[] = [
   { status: 1, hoursAgo: 1, name: '吴晓燕', phone: '13704513096', address: '幸福里小区9栋3单元502', goods: { 纯牛奶: 1, 全麦吐司: 1 } },
 ]
 
-export const placeMallOrders = (db: Db, StoreID: number, now: Date) => {
+export const addDemoMallOrders = (db: Db, StoreID: number, now: Date) => {
   const at = (hours: number) => new Date(now.getTime() - hours * 3_600_000)
   for (const { status, hoursAgo, name, phone, address, goods } of orders) {
     const lines = Object.entries(goods).map(([ProductName, Amount]) => {

@@ -7,7 +7,7 @@ import { steadyTime } from '#server/data/steadyTime.ts'
 import { refusal } from '#server/requests/replies.ts'
 import { maxConnectionsPerIP, maxIdleTime, maxRequestTime, maxPublicBodySize } from '#server/requests/limits.ts'
 import type { Services } from '#server/requests/services.ts'
-import { createRouteHandlers, rewriteUrlWithoutToken } from '#server/serving/routeHandlers.ts'
+import { createRouteHandlerFactory, rewriteUrlWithoutToken } from '#server/serving/routeHandlers.ts'
 import { limitConnections } from '#server/serving/connections.ts'
 import { domains } from '#server/serving/domains.ts'
 import type { createSlowReadRunner } from '#server/serving/reader.ts'
@@ -81,7 +81,7 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     }
   })
 
-  const handlersFor = createRouteHandlers(db, services, read)
+  const handlersFor = createRouteHandlerFactory(db, services, read)
   // Phones go by the server's clock, for the date of new documents and for the time until which they wait for a reply.
   app.addHook('onSend', async (_request, reply) => { reply.header('time', Date.now()) })
 

@@ -5,7 +5,7 @@ import type { Call } from '#server/requests/http.ts'
 import { maxRecordBytesPerDay } from '#server/requests/limits.ts'
 
 /** Measures by how much each person's requests make the database grow, and refuses more than a day's limit. */
-export const createDiskQuota = (db: Db) => {
+export const createDiskQuotaRunner = (db: Db) => {
   const sizeOf = () => db.get<{ Size: number }>('select page_count * page_size as Size from pragma_page_count, pragma_page_size')?.Size ?? 0
   const addedBytesByUser = new Map<number, number>()
   let day = ''

@@ -5,11 +5,11 @@ import { finished, type Duplex, type Writable } from 'node:stream'
  * yet. Returns whether the caller may use `size` more, and counts it until the stream ends. A caller who uses nothing yet
  * always may: a large shop has long lists.
  */
-export const createMemoryQuota = (maxSize: number) => {
+export const createMemoryQuota = (maxSizePerCaller: number) => {
   const sizeByCaller = new Map<string, number>()
   return (caller: string, stream: Writable | Duplex, size = 1) => {
     const currentSize = sizeByCaller.get(caller) ?? 0
-    if (currentSize && currentSize + size > maxSize) return false
+    if (currentSize && currentSize + size > maxSizePerCaller) return false
     sizeByCaller.set(caller, currentSize + size)
     finished(stream, () => {
       const remainingSize = (sizeByCaller.get(caller) ?? 0) - size

@@ -1,6 +1,6 @@
 import { openDb } from '#server/data/db.ts'
 import { refusalForError } from '#server/requests/replies.ts'
-import { parseBody } from '#server/requests/body.ts'
+import { parseJsonOrText } from '#server/requests/body.ts'
 import type { Call } from '#server/requests/http.ts'
 import type { Services } from '#server/requests/services.ts'
 import { domains } from '#server/serving/domains.ts'
@@ -20,7 +20,8 @@ const runRequest = ({ route, raw, ...caller }: ReadRequest): ReadResult => {
   const call: Call = { ...caller, db, services, whenSaved: throwUnavailable }
   try {
     // In a transaction, so that all figures of a reply are from the same moment.
-    return { reply: JSON.stringify(db.transaction(() => (routes.get(route) ?? throwUnavailable()).run(call, parseBody(raw.toString())))) }
+    const reply = db.transaction(() => (routes.get(route) ?? throwUnavailable()).run(call, parseJsonOrText(raw.toString())))
+    return { reply: JSON.stringify(reply) }
   } catch (error) {
     const refusal = refusalForError(error)
     return refusal ? { reply: JSON.stringify(refusal) } : { error }

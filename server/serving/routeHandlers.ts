@@ -6,15 +6,15 @@ import { findCaller, tokenFormat } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/data/db.ts'
 import { checkDataSetUnchanged, checkAccess, type Caller } from '#server/requests/access.ts'
 import { refusal, refusalForError } from '#server/requests/replies.ts'
-import { parseBody } from '#server/requests/body.ts'
+import { parseJsonOrText } from '#server/requests/body.ts'
 import type { Call, Route } from '#server/requests/http.ts'
 import { maxWaitingBytesPerUser, maxWaitingPublicRequests, maxStaffBodySize, maxPublicBodySize, maxUnreadReplyLength } from '#server/requests/limits.ts'
 import { findSupportedLanguage } from '#server/requests/smsTexts.ts'
 import { createIdempotentRunner } from '#server/requests/idempotency.ts'
 import type { Services } from '#server/requests/services.ts'
 import { createFairQueue } from '#server/requests/fairQueue.ts'
-import { trackAbandonedTries, requireValidSendTime } from '#server/requests/expiredRequests.ts'
-import { createDiskQuota } from '#server/serving/diskQuota.ts'
+import { createAbandonedTryTracker, requireValidSendTime } from '#server/requests/expiredRequests.ts'
+import { createDiskQuotaRunner } from '#server/serving/diskQuota.ts'
 import { createMemoryQuota } from '#server/serving/memoryQuota.ts'
 import type { createSlowReadRunner } from '#server/serving/reader.ts'
 import { receiveFile } from '#server/uploads/pictures.ts'
@@ -51,14 +51,14 @@ const findDeletedID = ({ params, body }: Request) =>
   Number(/"OrderID":(\d+)/.exec(String(body ?? ''))?.[1] ?? Object.values(params).find(value => /^\d{1,15}$/.test(value)) ?? 0)
 
 /** Returns a function that creates the handlers of a route. They identify the caller, check rights and limits, and run the route. */
-export const createRouteHandlers = (db: Db, services: Services, read?: ReturnType<typeof createSlowReadRunner>) => {
+export const createRouteHandlerFactory = (db: Db, services: Services, read?: ReturnType<typeof createSlowReadRunner>) => {
   const callers = new WeakMap<IncomingMessage, Caller>()
   const [mayWait, strangersMayWait] = [createMemoryQuota(maxWaitingBytesPerUser), createMemoryQuota(maxWaitingPublicRequests)]
   const mayHoldReply = createMemoryQuota(maxUnreadReplyLength)
   const inTurn = createFairQueue(1)
-  const runWithinDiskQuota = createDiskQuota(db)
+  const runWithinDiskQuota = createDiskQuotaRunner(db)
   const runOnce = createIdempotentRunner(db, runWithinDiskQuota)
-  const abandonedTries = trackAbandonedTries()
+  const abandonedTries = createAbandonedTryTracker()
 
   return (route: Route) => ({
     bodyLimit: 'open' in route ? maxPublicBodySize : maxStaffBodySize,
@@ -118,7 +118,7 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
           const sendTime = file ? '' : requireValidSendTime(db, headers)
           const raw = rawBody?.toString() ?? ''
           postponePictureDeletion(db, raw)
-          const body = file || parseBody(raw, route.rawText)
+          const body = file || parseJsonOrText(raw, route.rawText)
           const sent = { url, id: headers['request-id'], at: sendTime, raw, body }
           // Async handlers return a promise. Inside an object it isn't awaited here, so the next turn can begin.
           return {

@@ -20,10 +20,10 @@ const withAbsolutePictureUrl = (html: string, { protocol, host }: FastifyRequest
  * The page runs only its own scripts, connects only to its store server, and can't be shown in a frame of another site.
  * Photos are read from `data:` URLs.
  */
-const contentSecurityPolicy = ({ API_URL = '' }: Partial<AppSettings>, browser = '') => {
+const contentSecurityPolicy = ({ API_URL = '' }: Partial<AppSettings>, userAgent = '') => {
   const server = URL.canParse(API_URL) ? `'self' ${new URL(API_URL).origin}` : "'self'"
   // The bar code reader is WebAssembly, which iOS 15 allows only with `unsafe-eval`.
-  const scripts = `script-src 'self' 'wasm-unsafe-eval'${/ OS 15_/.test(browser) ? " 'unsafe-eval'" : ''}`
+  const scripts = `script-src 'self' 'wasm-unsafe-eval'${/ OS 15_/.test(userAgent) ? " 'unsafe-eval'" : ''}`
   return [
     "default-src 'self'", scripts, "style-src 'self' 'unsafe-inline'", `img-src ${server} data: blob: https:`,
     `connect-src ${server} data:`, 'frame-src http: https:',

@@ -3,7 +3,7 @@ import { toAmount } from '#server/ledger/movements.ts'
 import type { Call } from '#server/requests/http.ts'
 import { notifyBySms, SmsKind } from '#server/sms/storeSms.ts'
 
-const notifyAboutCard = (call: Call, { ItemID, Units, Balance }: BalanceChange) => {
+const sendCardChangeSms = (call: Call, { ItemID, Units, Balance }: BalanceChange) => {
   const member = call.db.get<{ Name: string, Mobile: string }>(
     'select Name, Mobile from customer where CustomerID = ? and StoreID = ?',
     ItemID, call.StoreID,
@@ -12,7 +12,7 @@ const notifyAboutCard = (call: Call, { ItemID, Units, Balance }: BalanceChange) 
 }
 
 /** Sends a message only when a document takes the stock below the minimum, not for each document after it. */
-const notifyAboutLowStock = (call: Call, { ItemID, Units }: BalanceChange) => {
+const sendLowStockSms = (call: Call, { ItemID, Units }: BalanceChange) => {
   const { db, StoreID } = call
   const low = db.get<{ ProductName: string, Amount: number }>(`
     select ProductName, sum(Units) / 10000.0 as Amount
@@ -30,7 +30,7 @@ const notifyAboutLowStock = (call: Call, { ItemID, Units }: BalanceChange) => {
 /** Tells members about changes of their card balance, and the store about low stock. */
 export const sendChangeAlerts = (call: Call, changes: readonly BalanceChange[]) => {
   for (const change of changes) {
-    if (change.Account === 'card') notifyAboutCard(call, change)
-    if (change.Account === 'stock' && change.Units < 0) notifyAboutLowStock(call, change)
+    if (change.Account === 'card') sendCardChangeSms(call, change)
+    if (change.Account === 'stock' && change.Units < 0) sendLowStockSms(call, change)
   }
 }

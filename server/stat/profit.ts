@@ -50,11 +50,11 @@ const addCustomerNames = ({ db, StoreID }: Call, rows: readonly Omit<ProfitFlowR
 }))
 
 /** The documents behind a figure, without pages or page by page. Returns have negative amounts, so that the rows add up to the figure. */
-const createProfitDocumentsRoutes = (path: string, from: string, ID: string, guard: RouteOptions) => {
+const createProfitDocumentsRoutes = (path: string, from: string, idColumn: string, guard: RouteOptions) => {
   const documents = `
     select OrderID, OrderDate, IsReturn,
       round(TotalPriceFinal, 2) as TotalPrice, round(Cost, 2) as Cost, round(TotalPriceFinal - Cost, 2) as Profit
-    from ${from} where ?4 in (0, OperatorID) and ${ID} = ?5`
+    from ${from} where ?4 in (0, OperatorID) and ${idColumn} = ?5`
   const newestFirst = `${documents} order by OrderDate desc, IsReturn, OrderID desc`
   const queryValues = (call: Call) =>
     [...parseStoreAndPeriod(call, call.params.start, call.params.end), profitOperatorIDFilter(call), Number(call.params.id)] as const

@@ -3,7 +3,7 @@ import { foldForSearch } from '#model/textNormalization.ts'
 import type { Reply } from '#model/reply.ts'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
 import { containsSql } from '#server/data/search.ts'
-import { completeProductFields, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
+import { completeProductFieldsOfLine, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
 import { calculateUnitCostsOfAssembly } from '#server/ledger/averageCosts.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { accountMovement, stockMovement } from '#server/ledger/movements.ts'
@@ -66,7 +66,7 @@ const saveAssembly = (call: Call, { data, items: sentItems, RequestID }: z.infer
   const { db, StoreID, UserID, now } = call
   checkMayEnterFee(call, data.Expend)
   const items = sentItems.map((item, ItemID) => {
-    const { ProductName, UnitID } = completeProductFields(call, item)
+    const { ProductName, UnitID } = completeProductFieldsOfLine(call, item)
     return { ...item, ItemID, ProductName, UnitID }
   })
   const used = items.filter(({ Type }) => Type === 0)
@@ -87,7 +87,7 @@ const saveAssembly = (call: Call, { data, items: sentItems, RequestID }: z.infer
     TargetProductNames: joinProductNames(made),
   }
   const AssembleID = assignNumber(call, 'ZC', RequestID, mayCorrect(call))
-  deleteAssembly(call, AssembleID)
+  deleteAssemblyRows(call, AssembleID)
   db.insert('productassemble', { ...row, StoreID, AssembleID, Created: stamp(now) })
   for (const item of items) db.insert('productassembleitem', { ...item, StoreID, AssembleID })
 
@@ -104,7 +104,7 @@ const saveAssembly = (call: Call, { data, items: sentItems, RequestID }: z.infer
   return AssembleID
 }
 
-const deleteAssembly = ({ db, StoreID }: Call, AssembleID: number) => {
+const deleteAssemblyRows = ({ db, StoreID }: Call, AssembleID: number) => {
   db.run('delete from productassembleitem where StoreID = ? and AssembleID = ?', StoreID, AssembleID)
   return db.get<Pick<AssembleOrder, 'Expend'>>(
     'delete from productassemble where StoreID = ? and AssembleID = ? returning Expend',
@@ -112,9 +112,9 @@ const deleteAssembly = ({ db, StoreID }: Call, AssembleID: number) => {
   )
 }
 
-/** Voids the whole assembly. The products that it made must still be in stock. Reply 203 = it was voided before. */
-const voidAssembly = (call: Call, AssembleID: number): Reply => {
-  const deleted = deleteAssembly(call, AssembleID)
+/** Deletes an assembly and undoes its changes. The products that it made must still be in stock. Reply 203 = it was deleted before. */
+const removeAssembly = (call: Call, AssembleID: number): Reply => {
+  const deleted = deleteAssemblyRows(call, AssembleID)
   if (!deleted) return { ret: 203 }
   checkMayEnterFee(call, deleted.Expend)
   checkEnoughStock(call, unbook(call, 'ZC', AssembleID))
@@ -155,5 +155,5 @@ export const assemblyRoutes = [
     return done<AssembleInfo>({ data, items })
   }, everyone),
 
-  del('/productassemblelog/:assemble', call => voidAssembly(call, Number(call.params.assemble)), everyone),
+  del('/productassemblelog/:assemble', call => removeAssembly(call, Number(call.params.assemble)), everyone),
 ]

@@ -13,7 +13,7 @@ import { int, dateTime, num, paging, withDefault, documentNumberFilter, stamp, t
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import { pageReply, betweenDates, type Condition } from '#server/requests/listQuery.ts'
 import { checkEnoughStock } from '#server/stock/shortage.ts'
-import { checkMayManageWarehouses } from '#server/stock/warehouses.ts'
+import { checkMayManageOneWarehouse } from '#server/stock/warehouses.ts'
 import { purchase, purchaseReturn, sale, salesReturn } from '#server/trade/orders.ts'
 
 export const confirmationTables = `
@@ -111,7 +111,7 @@ const saveConfirmation = (
     return { ...goods, Amount }
   })
   const { WarehouseID } = moved[0] ?? refuse('请先选择货品')
-  checkMayManageWarehouses(call, WarehouseID)
+  checkMayManageOneWarehouse(call, WarehouseID)
   const row = { OrderDate: stamp(now), OperatorID: resolveOperatorID(call, OperatorID) }
   db.insert('stockinout', {
     ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID,
@@ -138,7 +138,7 @@ const undoConfirmation = (call: Call, { Kind }: Direction, OrderID: number) => {
   )
   if (!document) return undefined
   const { Source, ROrderID, WarehouseID } = document
-  checkMayManageWarehouses(call, WarehouseID)
+  checkMayManageOneWarehouse(call, WarehouseID)
   const confirmed = db.all<{ ProductID: number, Units: number }>(
     'delete from stockinoutitem where StoreID = ? and Kind = ? and OrderID = ? returning ProductID, Units',
     StoreID, Kind, OrderID,
@@ -161,7 +161,7 @@ interface WaitingRow extends StockInOut {
 const findDocumentKind = (Source: string) => [sale, salesReturn, purchase, purchaseReturn].find(({ Kind }) => Kind === Source)
 
 /** Adds the sizes from the document's lines, so that the warehouse knows which ones to hand out. */
-const addProductSizesToItems = (
+const addSizesFromDocumentLines = (
   { db, StoreID }: Call,
   { Source, ROrderID }: Pick<StockInOut, 'Source' | 'ROrderID'>,
   items: readonly StockInOutItem[],
@@ -189,7 +189,7 @@ const maySeeParty = (call: Call, { Source, OperatorID }: WaitingRow) => {
 const toWaitingStock = (call: Call, sign: number, { WarehouseID, CounterpartyName, ...row }: WaitingRow): WaitingStock => ({
   ...row,
   CounterpartyName: maySeeParty(call, { ...row, WarehouseID }) ? CounterpartyName : undefined,
-  StockInOuItems: addProductSizesToItems(call, row, call.db.all<StockInOutItem>(`
+  StockInOuItems: addSizesFromDocumentLines(call, row, call.db.all<StockInOutItem>(`
     select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID,
       ProductID, ProductName, UnitID, ProductPic, Spec, abs(Rest) / 10000.0 as Amount
     from waitinggoods join product using (StoreID, ProductID)
@@ -255,7 +255,7 @@ const createConfirmationRoutes = (direction: Direction) => {
           ProductID, ProductName, Spec, UnitID, abs(Units) / 10000.0 as Amount
         from stockinoutitem join product using (StoreID, ProductID)
         where StoreID = ? and Kind = ? and OrderID = ? order by ProductID`, StoreID, Kind, OrderID)
-      return done<StockInOutInfo>({ StockInOut, StockInOuItems: addProductSizesToItems(call, StockInOut, StockInOuItems) })
+      return done<StockInOutInfo>({ StockInOut, StockInOuItems: addSizesFromDocumentLines(call, StockInOut, StockInOuItems) })
     }, everyone),
 
     /** Voids a confirmation. Reply 203 = it was voided before, 205 = its products have arrived in the other warehouse. */

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { StockTransfer, StockTransferInfo, StockTransferItem } from '#model/stock.ts'
-import { completeProductFields, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
+import { completeProductFieldsOfLine, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
 import { accountMovement, stockMovement, type Movement } from '#server/ledger/movements.ts'
 import { requireSettleAccountID, resolveOperatorID, requireWarehouseID } from '#server/ledger/documentReferences.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
@@ -12,7 +12,7 @@ import { documentDate, int, dateTime, money, num, paging, withDefault, documentN
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import { pageReply, betweenDates } from '#server/requests/listQuery.ts'
 import { checkAvailableStock, checkEnoughStock } from '#server/stock/shortage.ts'
-import { checkMayManageWarehouses } from '#server/stock/warehouses.ts'
+import { checkMayManageOneWarehouse } from '#server/stock/warehouses.ts'
 
 /** `Status` 0 is a voided transfer. */
 export const transferTables = `
@@ -73,7 +73,7 @@ const saveTransfer = (call: Call, { StockTransfer: transfer, StockTransferItems,
   if (!StockTransferItems.length) refuse('请先选择货品')
   if (StockTransferItems.some(({ Amount }) => Amount <= 0)) refuse('货品数量不能为0')
   const items = StockTransferItems.map((item, ItemID) => {
-    const { ProductName, UnitID } = completeProductFields(call, item)
+    const { ProductName, UnitID } = completeProductFieldsOfLine(call, item)
     return { ...item, ItemID, ProductName, UnitID }
   })
   const row = {
@@ -150,7 +150,7 @@ export const transferRoutes = [
       key.StoreID, key.OrderID,
     ) ?? refuse('单据不存在或已被删除')
     if (!Status) return { ret: 203 }
-    checkMayManageWarehouses(call, OutWarehouseID, InWarehouseID)
+    checkMayManageOneWarehouse(call, OutWarehouseID, InWarehouseID)
     checkMayEnterFee(call, Cost)
     checkWarehouseHasNotConfirmed(call, 'DBD', key.OrderID, () => refuse('该调拨单已存在出入库单，请先作废对应的出入库单再作废', 205))
     call.db.update('stocktransfer', { Status: 0 }, key)

@@ -33,7 +33,7 @@ const columns = `*, coalesce((
  * Only the owner, managers and the keeper of a warehouse may confirm or void what moves there. If it has no keeper, all who
  * may check stock can. For a transfer between two warehouses, being in charge of one of them is enough.
  */
-export const checkMayManageWarehouses = (call: Call, ...WarehouseIDs: number[]) => {
+export const checkMayManageOneWarehouse = (call: Call, ...WarehouseIDs: number[]) => {
   if (may(call)) return
   const affectedWarehouses = call.db.all<Warehouse>(
     `select ${columns} from warehouse where StoreID = ? and WarehouseID in (select value from json_each(?))`,

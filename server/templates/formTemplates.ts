@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import { documentTemplateTypes, type DocumentTemplateType, type SavedDocumentTemplate } from '#model/template.ts'
 import { forbid, may } from '#server/requests/access.ts'
 import { created, refuse } from '#server/requests/replies.ts'
-import { checkBodyLimits, parseJson } from '#server/requests/body.ts'
+import { checkBodyLimits, tryParseJson } from '#server/requests/body.ts'
 import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
 import { formText, paging, unixSeconds, text } from '#server/requests/fields.ts'
 import { costFields, setFieldsToZero } from '#server/requests/hiddenCosts.ts'
@@ -40,14 +40,14 @@ const requireAllowedTemplateType = (call: Call) => {
 }
 
 const formJson = formText.refine(written => {
-  const value = parseJson(written)
+  const value = tryParseJson(written)
   checkBodyLimits(value)
   return typeof value === 'object' && value !== null
 })
 
 /** Sets the costs in a form's lines to 0, since not everybody may see them. Phones read the products again when they use the template. */
 export const removeCostsFromForm = (templateValue: string) => {
-  const value = parseJson(templateValue)
+  const value = tryParseJson(templateValue)
   setFieldsToZero(value, costFields)
   return JSON.stringify(value)
 }

@@ -6,7 +6,7 @@ import type { startTestStore } from '#server/testing/testStore.ts'
  * Lets the phone's own functions run in a test. Their requests go to a store server in memory, from its owner. Each test
  * phone has its own storage.
  */
-export const openTestPhone = ({ app, db, owner, StoreID }: Pick<ReturnType<typeof startTestStore>, 'app' | 'db' | 'owner' | 'StoreID'>) => {
+export const createTestPhoneEnvironment = ({ app, db, owner, StoreID }: Pick<ReturnType<typeof startTestStore>, 'app' | 'db' | 'owner' | 'StoreID'>) => {
   const storedItems = new Map<string, string>()
   let lostPath: string | undefined
   let heldRequests: (() => unknown)[] | undefined

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { round } from '#model/rounding.ts'
 import { shareOut, sumOf } from '#server/data/amounts.ts'
-import { completeProductFields, joinProductNames } from '#server/goods/goodsFields.ts'
+import { completeProductFieldsOfLine, joinProductNames } from '#server/goods/goodsFields.ts'
 import { int, money, num, pictures, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
@@ -19,7 +19,7 @@ export type SentLine = z.infer<typeof sentLine>
 export const roundTo4Decimals = (number: number) => round(number, 4)
 
 /** Returns a function that numbers the new lines of a document. The ids are unique in the store: they begin with the document's number. */
-export const createLineNumberer = (OrderID: number, linesBefore: readonly { OrderProductID: number }[]) => {
+export const createLineIDGenerator = (OrderID: number, linesBefore: readonly { OrderProductID: number }[]) => {
   let last = Math.max(OrderID * 10_000, ...linesBefore.map(({ OrderProductID }) => OrderProductID))
   return () => ++last
 }
@@ -37,10 +37,10 @@ export const prepareLines = (
 ) => {
   const lines = sent.filter(({ Amount }) => Amount !== 0)
   const shares = shareOut(TotalPriceFinal, lines.map(line => line.TotalPriceFinal))
-  const nextLineID = createLineNumberer(OrderID, before)
+  const nextLineID = createLineIDGenerator(OrderID, before)
   return lines.map((line, index): SentLine => {
     const known = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
-    const { ProductName, ProductPic, BarCode, UnitID, Spec } = completeProductFields(call, line, known)
+    const { ProductName, ProductPic, BarCode, UnitID, Spec } = completeProductFieldsOfLine(call, line, known)
     return {
       ...line,
       ProductName, ProductPic, BarCode, UnitID, Spec,

@@ -136,7 +136,7 @@ export const resolveReturnSource = <Order extends { WarehouseID: number }>(
  * Refuses to lower or delete a return if this would bring back debt for a document that is already settled: no list of
  * unpaid documents would show that debt.
  */
-const checkDebtStaysSettled = (
+const checkSettledOrderStaysPaid = (
   call: Call, rules: ReturnRules, from: TradedRow | undefined, before: TradedRow | undefined, newDebtReduction = 0,
 ) => {
   const restoredDebt = before ? calculateDebtReductionByReturn(before) - newDebtReduction : 0
@@ -173,7 +173,7 @@ export const checkReturn = (
   }
   const excess = findReturnExcess(returnable, now, previous)
   if (excess) refuse(excess)
-  checkDebtStaysSettled(call, rules, from, before, calculateDebtReductionByReturn(order))
+  checkSettledOrderStaysPaid(call, rules, from, before, calculateDebtReductionByReturn(order))
 }
 
 /** Refuses to change a document so that it has less than was returned of it, or another customer or supplier. */
@@ -212,7 +212,7 @@ export const checkNothingReturned = (call: Call, rules: ReturnRules, OrderID: nu
 
 export const removeReturn = (call: Call, rules: ReturnRules, OrderID: number, Version: number) => {
   const order = requireOrder<TradedRow>(call, rules.returns, OrderID, Version)
-  checkDebtStaysSettled(call, rules, findOrder<TradedRow>(call, rules.source, order[rules.sourceID] ?? 0), order)
+  checkSettledOrderStaysPaid(call, rules, findOrder<TradedRow>(call, rules.source, order[rules.sourceID] ?? 0), order)
   removeOrder(call, rules.returns, OrderID)
   recalculateOpenAmount(call, rules, order[rules.sourceID] ?? 0)
 }

@@ -101,7 +101,7 @@ const readHead = async (path: string) => {
  * Keeps an uploaded file if it is a picture. A portrait is deleted with its person, any other picture with the store.
  * Returns the path for records.
  */
-export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, temporaryPath: string, isPortrait: boolean) => {
+export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, temporaryPath: string, belongsToUser: boolean) => {
   try {
     const { head, Size } = await readHead(temporaryPath)
     const { ending, pixels } = detectFormat(head) ?? refuse('请选择图片文件')
@@ -110,7 +110,7 @@ export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, 
     const file = pictureFilePath(services.uploads, Path)
     await mkdir(dirname(file), { recursive: true })
     await rename(temporaryPath, file)
-    db.insert('picture', { Path, UserID, StoreID: isPortrait ? 0 : StoreID, Size, Created: steadyTime(db) })
+    db.insert('picture', { Path, UserID, StoreID: belongsToUser ? 0 : StoreID, Size, Created: steadyTime(db) })
     return Path
   } finally {
     await rm(temporaryPath, { force: true })

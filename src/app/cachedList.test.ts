@@ -2,7 +2,7 @@ import { effectScope, ref } from 'vue'
 import { beforeEach, expect, test } from 'vitest'
 import type { ListChanges, Reply, WholeListQuery } from '#model/reply.ts'
 import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
-import { createTextIndex, defineCachedList } from './cachedList.ts'
+import { createSearchIndex, defineCachedList } from './cachedList.ts'
 
 interface Thing { id: number, name: string }
 
@@ -45,7 +45,7 @@ beforeEach(() => {
   waiting = []
 })
 
-const names = createTextIndex(({ name }: Thing) => [name])
+const names = createSearchIndex(({ name }: Thing) => [name])
 const useThings = defineCachedList(({ id }: Thing) => id, names)
 const open = (query: string) => {
   const search = ref('')

@@ -9,7 +9,7 @@ import { storage } from '#src/runtime/storage.ts'
  * Finds records by the texts of `namesOf`, ignoring letter case, accents and blanks.
  * `spellingsOf` returns all texts that a search stands for, such as the ways to write one bar code.
  */
-export const createTextIndex = <Row extends object>(
+export const createSearchIndex = <Row extends object>(
   namesOf: (row: Row) => (string | undefined)[], spellingsOf = (search: string) => [search],
 ) => {
   const texts = new WeakMap<Row, string>()

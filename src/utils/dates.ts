@@ -126,8 +126,8 @@ export const calculateDate = (day?: number, monthIndex?: number, year?: number) 
 }
 
 /** `month` and the result are YYYY-MM. */
-export const addMonths = (month: string, count: number) =>
-  formatDay(createUtcDate(Number(month.slice(0, 4)), Number(month.slice(5)) - 1 + count, 1)).slice(0, 7)
+export const addMonths = (isoMonth: string, count: number) =>
+  formatDay(createUtcDate(Number(isoMonth.slice(0, 4)), Number(isoMonth.slice(5)) - 1 + count, 1)).slice(0, 7)
 
 /** `monthIndex` is counted from 0. */
 export const getMonthDays = (year: number, monthIndex: number) => createUtcDate(year, monthIndex + 1, 0).getUTCDate()
@@ -157,11 +157,11 @@ export const getlastWeek = (): DateRange =>
  * `nthLatestMonth` 2 = last month, 3 = the month before last. Otherwise the month of `moment`, from its first day to `moment`,
  * but not beyond today.
  */
-export const getAssignMonth = (moment: Moment, nthLatestMonth?: number | string): DateRange => {
+export const getAssignMonth = (rangeEnd: Moment, nthLatestMonth?: number | string): DateRange => {
   const today = getShopTime()
   if (Number(nthLatestMonth) === 2) return rangeOfMonths(today.getUTCFullYear(), today.getUTCMonth() - 1, 1)
   if (Number(nthLatestMonth) === 3) return rangeOfMonths(today.getUTCFullYear(), today.getUTCMonth() - 2, 1)
-  const date = toDate(moment)
+  const date = toDate(rangeEnd)
   const { startDate } = rangeOfMonths(date.getUTCFullYear(), date.getUTCMonth(), 1)
   const isThisMonth = startDate.slice(0, 7) === formatDay(today).slice(0, 7)
   return { startDate, endDate: formatDay(isThisMonth && date > today ? today : date) }

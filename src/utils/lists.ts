@@ -24,10 +24,10 @@ const compareValues = (a: unknown, b: unknown) => {
   return left < right ? -1 : 1
 }
 
-/** Sorts `listToSort` itself by a field. Returns one item for each value, without empty texts, 0 and negative numbers. */
-export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(listToSort: T[], uniqueField: K) => {
+/** Sorts `mutableList` itself by a field. Returns one item for each value, without empty texts, 0 and negative numbers. */
+export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(mutableList: T[], uniqueField: K) => {
   let last = '0'
-  return listToSort.sort(comparisonSize(uniqueField)).filter(item => {
+  return mutableList.sort(comparisonSize(uniqueField)).filter(item => {
     const value: unknown = item[uniqueField]
     if (value === '' || String(value) === last || typeof value === 'number' && value < 0) return false
     last = String(value)
@@ -37,10 +37,10 @@ export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<R
 
 const isEmpty = (entry: unknown) => !entry && !Number.isNaN(entry) || Array.isArray(entry) && !entry.length
 
-/** Removes the empty entries from `listToClean` itself: empty texts and lists, 0, false, null and undefined. */
-export const filterEmptyArray = <T>(listToClean: T[]) => {
-  listToClean.splice(0, listToClean.length, ...listToClean.filter(entry => !isEmpty(entry)))
-  return listToClean
+/** Removes the empty entries from `mutableList` itself: empty texts and lists, 0, false, null and undefined. */
+export const filterEmptyArray = <T>(mutableList: T[]) => {
+  mutableList.splice(0, mutableList.length, ...mutableList.filter(entry => !isEmpty(entry)))
+  return mutableList
 }
 
 export const onlyShowName = <T extends { name?: string }>(name: string, list: T[]) => list.filter(entry => entry.name === name)
@@ -54,9 +54,9 @@ interface StockLine {
 }
 
 /** Subtracts the quantities in the lines of a document from the stock of the products. */
-export const hanldProductStorage = <T extends { ProductID: number | string, Amount: number }>(stockToReduce: T[], lines: StockLine[]) => {
+export const hanldProductStorage = <T extends { ProductID: number | string, Amount: number }>(mutableStock: T[], lines: StockLine[]) => {
   const moved = new Map<string, number>()
   for (const { ProductID, Amount } of lines) moved.set(String(ProductID), (moved.get(String(ProductID)) ?? 0) + Number(Amount))
-  for (const item of stockToReduce) item.Amount = Number((item.Amount - (moved.get(String(item.ProductID)) ?? 0)).toFixed(4))
-  return stockToReduce
+  for (const item of mutableStock) item.Amount = Number((item.Amount - (moved.get(String(item.ProductID)) ?? 0)).toFixed(4))
+  return mutableStock
 }

@@ -11,7 +11,7 @@ import { txt } from '#src/utils/txt.ts'
  * Lets the person choose a portrait, and uploads it. Returns its path on the server. Returns undefined if none was chosen,
  * or if the upload failed, which a notice says.
  */
-export const choosePortrait = async (limit?: PictureLimit) => {
+export const chooseAndUploadPortrait = async (limit?: PictureLimit) => {
   const form = { imgArr: await choosePictures(1, limit) }
   if (!form.imgArr[0]) return undefined
   const unstored = await whileSaving(() => uploadPictures(form, 'avatar'))
@@ -22,7 +22,7 @@ export const choosePortrait = async (limit?: PictureLimit) => {
 
 /** Changes the portrait of the signed-in person, and returns their updated record; undefined if nothing was changed. */
 export const changePortrait = async (limit?: PictureLimit) => {
-  const path = await choosePortrait(limit)
+  const path = await chooseAndUploadPortrait(limit)
   if (!path) return undefined
   const reply = await whileSaving(() => httpUser.putHeadpic(path))
   if (reply.ret !== 204) {

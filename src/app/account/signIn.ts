@@ -19,7 +19,7 @@ import { formatTime } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /*
- * Each sign-in has two steps: `signInWithPassword` or `signInWithWeChat` finds the user, then `goToStore` opens a store. If
+ * Each sign-in has two steps: `signInWithPassword` or `signInWithWeChat` finds the user, then `goToStoreOrError` opens a store. If
  * a function returns a text, the step has failed for this reason.
  */
 
@@ -201,7 +201,10 @@ interface DestinationHandlers {
 }
 
 /** Loads the user's rights and stores, then opens the page that fits them. Returns the reason for a failure. */
-export const goToStore = async (user: User, { noStore, noMobile, home, previousStoreID }: DestinationHandlers): Promise<string | void> => {
+export const goToStoreOrError = async (
+  user: User,
+  { noStore, noMobile, home, previousStoreID }: DestinationHandlers,
+): Promise<string | void> => {
   if (!user.StoreID) return noStore()
   const [hasRights, stores, setting] = await Promise.all([updataRolejudge(), httpStore.getStoreList(), httpStore.getStoreSetting()])
   if (!hasRights || stores.ret === 0) return translateTxt(noReplyText)
@@ -226,9 +229,9 @@ export const goToStore = async (user: User, { noStore, noMobile, home, previousS
  * Opens the first page after a sign-in: the list of products (1) or of customers (2) if a link led there, otherwise the
  * pages that were open before.
  */
-export const openFirstPageAfterSignIn = (toUrl?: string) => {
+export const openFirstPageAfterSignIn = (landingCode?: string) => {
   const landings: Partial<Record<string, Url>> = { 1: '/pages/goods/goodsDirectTrain', 2: '/pages/index/guest/guestDirectTrain' }
-  const landing = landings[toUrl ?? '']
+  const landing = landings[landingCode ?? '']
   if (landing) reLaunch(landing)
   else reopenPagesOfCurrentUser()
 }

@@ -6,8 +6,8 @@ import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import {
   amountDue, labelledAmountDue, unpaidGoodsAmount, paidAmount, spreadTypedTotalOverLines, labelledReturnDue, allocatePayments,
-  withTypedCardPayment, withCart, withFees, withTypedMoney, withItemsForCustomer, withLines, withPointsSwitch, withRate, withReceivable,
-  withPaymentsWithinBalance,
+  withTypedCardPayment, withCart, withFees, withTypedMoney, withItemsAtTypedOrCustomerRate, withLines, withPointsSwitch, withRate,
+  withReceivable, withPaymentsWithinBalance,
 } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { priceLinesFor, applyTypedChange, toBillLines, withGoodsMoney } from './lines.ts'
@@ -31,7 +31,7 @@ const fees: IncomeFees = {
   IncomeDesc: '', otherIncomeAmount: 15.4,
 }
 
-const bill = (sum: number, terms: Terms) => withItemsForCustomer(newGoodsForm(), [lineOf(sum)], terms)
+const bill = (sum: number, terms: Terms) => withItemsAtTypedOrCustomerRate(newGoodsForm(), [lineOf(sum)], terms)
 const paidBy = ({ deductibleAmount, memberDebit, realIncome }: GoodsForm) => [deductibleAmount, memberDebit, realIncome]
 
 test.each<[string, GoodsForm, Partial<GoodsForm>]>([
@@ -41,7 +41,7 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
     { amountReceivable: 180, realIncome: 180 }],
   ['a discounted amount typed for a sale sets its discount rate', withReceivable(bill(200, walkIn), 150, walkIn),
     { discountRate: 75, realIncome: 150 }],
-  ['a typed discount rate stays when another customer is chosen', withItemsForCustomer(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200)], termsOf(member())),
+  ['a typed discount rate stays when another customer is chosen', withItemsAtTypedOrCustomerRate(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200)], termsOf(member())),
     { discountRate: 90, memberDiscountRate: 95 }],
   ['extra fees are added to the money to receive', withFees(bill(99.9, walkIn), { otherIncome: fees }, walkIn),
     { realIncome: 115.3 }],
@@ -52,7 +52,9 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
   ['an amount typed for the card leaves the rest to money', withTypedCardPayment(bill(200, termsOf(member())), 20, termsOf(member())),
     { memberDebit: 20, realIncome: 170 }],
   ['an amount typed for the card stays when the products change',
-    withItemsForCustomer(withTypedCardPayment(bill(200, termsOf(member())), 0, termsOf(member())), [lineOf(100)], termsOf(member())),
+    withItemsAtTypedOrCustomerRate(
+      withTypedCardPayment(bill(200, termsOf(member())), 0, termsOf(member())), [lineOf(100)], termsOf(member()),
+    ),
     { memberDebit: 0, realIncome: 95 }],
   ['a return takes back no more points than the customer has', bill(50, termsOf(member({ MemberPoints: 30 }), { isReturn: true })),
     { amountReceivable: 47.5, memberDebit: 0, realIncome: 47.5, Point: 30 }],
@@ -102,7 +104,7 @@ test.each<[string, number, number[], number[], Partial<Terms>?]>([
   ['but not on a delivery, where a price of 0 means a gift', 50, [2], [0], { deposit: 0 }],
 ])('a total typed for products without prices becomes their price: %s', (_, sum, counts, shares, more) => {
   const terms = { ...walkIn, ...more }
-  const free = withItemsForCustomer(newGoodsForm(), counts.map(count => ({ ...lineOf(0), count })), terms)
+  const free = withItemsAtTypedOrCustomerRate(newGoodsForm(), counts.map(count => ({ ...lineOf(0), count })), terms)
   const priced = remark(spreadTypedTotalOverLines(agreed(sum)(agreed(5)(free, terms), terms), terms), terms)
   expect(priced).toMatchObject({ amountReceivable: sum, items: shares.map(goodsMoney => ({ goodsMoney })) })
 })

@@ -330,7 +330,7 @@ export const withLines = (form: GoodsForm, items: BillLine[], terms: Terms) => w
  * Replaces the lines for another customer, or once the discount of the customer's level is known. A typed rate stays;
  * otherwise the customer's own rate applies. Returns keep the rate of their sale or purchase.
  */
-export const withItemsForCustomer = (form: GoodsForm, items: BillLine[], terms: Terms) => {
+export const withItemsAtTypedOrCustomerRate = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   const memberDiscountRate = form.returnable ? form.memberDiscountRate : memberLevelDiscountRate(terms)
   const isOwn = form.discountRate === form.memberDiscountRate
   return withItemsAtRate(isOwn ? memberDiscountRate : form.discountRate, { ...form, memberDiscountRate }, items, terms)
@@ -338,7 +338,7 @@ export const withItemsForCustomer = (form: GoodsForm, items: BillLine[], terms: 
 
 /** Replaces the lines after products were added: a typed rate was only meant for the earlier ones, so the customer's own rate returns. */
 export const withItemsAtCustomerRate = (form: GoodsForm, items: BillLine[], terms: Terms) =>
-  withItemsForCustomer({ ...form, discountRate: form.memberDiscountRate }, items, terms)
+  withItemsAtTypedOrCustomerRate({ ...form, discountRate: form.memberDiscountRate }, items, terms)
 
 /** Takes over the cart from the product picker. More of any product ends a typed rate; other changes keep it. */
 export const withCart = (form: GoodsForm, items: BillLine[], terms: Terms) => {

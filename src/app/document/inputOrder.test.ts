@@ -11,14 +11,14 @@ import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import {
   amountDue, withoutMemberEntries, paidAmount, spreadTypedTotalOverLines, withTypedCardPayment, withFees,
-  withTypedMoney, withItemsForCustomer, withLines, withItemsAtCustomerRate, withPointsSwitch, withRate, withReceivable,
+  withTypedMoney, withItemsAtTypedOrCustomerRate, withLines, withItemsAtCustomerRate, withPointsSwitch, withRate, withReceivable,
 } from './amounts.ts'
 import { returnRefusal, salePaymentRefusal, saleRefusal } from './refusals.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { applyTypedChange } from './lines.ts'
 import { toFeeRecord, salesOrderInfo } from './sale/saleRecords.ts'
 import { saleTerms } from './sale/saleView.ts'
-import { editedSalesOrderInfo, saleEditRefusal, saleFormFromStored } from './sale/savedSale.ts'
+import { editedSalesOrderInfo, editedSaleRefusal, saleFormFromStored } from './sale/savedSale.ts'
 import { hasMemberDiscount, memberLevelDiscountRate, type Terms } from './terms.ts'
 
 /** The form that the test fills in, with its customer and the store's settings. */
@@ -60,7 +60,7 @@ const leftInMoney = (form: GoodsForm, { deposit }: Terms) =>
 
 const refusalOf = ({ form, stored, isReturn }: Bill, terms: Terms) => {
   if (isReturn) return returnRefusal(form, terms)
-  return stored ? saleEditRefusal(stored, form, terms) : saleRefusal(form, terms) ?? salePaymentRefusal(form, terms)
+  return stored ? editedSaleRefusal(stored, form, terms) : saleRefusal(form, terms) ?? salePaymentRefusal(form, terms)
 }
 
 /** Does what the server does when a sale or return is saved, also to the customer's card and points, and opens the saved document. */
@@ -181,7 +181,7 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
     const customer = customers[Math.floor(figure * customers.length)]
     if (!customer || bill.isReturn || bill.deposit !== undefined || customer.CustomerID === bill.customer.CustomerID) return bill
     const next = { ...bill, customer, form: withoutMemberEntries(bill.form) }
-    return { ...next, form: withItemsForCustomer(next.form, next.form.items, termsOf(next)) }
+    return { ...next, form: withItemsAtTypedOrCustomerRate(next.form, next.form.items, termsOf(next)) }
   },
   terms: (bill, figure) => {
     const changed = [
@@ -192,7 +192,7 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
       { PointMax: 20 },
     ][Math.floor(figure * 5)]
     const next = { ...bill, memberSetting: { ...bill.memberSetting, ...changed } }
-    return { ...next, form: (bill.stored ? withLines : withItemsForCustomer)(bill.form, bill.form.items, termsOf(next)) }
+    return { ...next, form: (bill.stored ? withLines : withItemsAtTypedOrCustomerRate)(bill.form, bill.form.items, termsOf(next)) }
   },
   receiveNothing: (bill, figure) => {
     if (bill.stored || bill.deposit !== undefined) return bill

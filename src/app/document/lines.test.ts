@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import type { CartLine } from './cart.ts'
 import type { BillLine } from './forms.ts'
-import { addPieceToReturn, lineRefusal, mergedLines, priceLinesFor, applyTypedChange, addScannedLine, toBillLines, resetLinePricing, withGoodsMoney, type Quote } from './lines.ts'
+import { addPieceToReturn, lineRefusal, mergedLines, priceLinesFor, applyTypedChange, addScannedLine, toBillLines, prepareLineForRepricing, withGoodsMoney, type Quote } from './lines.ts'
 
 const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({
   ProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
@@ -25,14 +25,14 @@ test.each<[string, number[], ChosenCustomer, Quote[]]>([
 test('a product without a wholesale price costs the next wholesale customer its retail price', () => {
   const bare = toBillLines([goods(1, { WholesalePrice: 0 })])
   for (const before of [priceLinesFor(customer(2), bare), priceLinesFor(customer(0), bare, [offer(1, 6)])]) {
-    expect(prices(priceLinesFor(customer(1), before.map(line => resetLinePricing(line))))).toEqual([10])
+    expect(prices(priceLinesFor(customer(1), before.map(line => prepareLineForRepricing(line))))).toEqual([10])
   }
 })
 
 test('choosing another customer removes the last one\'s quoted prices and remarks', () => {
   const quoted = priceLinesFor(customer(0), cart, [offer(1, 7)])
   expect(quoted[0]?.Description).toBe('老客户')
-  const next = priceLinesFor(customer(0), quoted.map(line => resetLinePricing(line)))
+  const next = priceLinesFor(customer(0), quoted.map(line => prepareLineForRepricing(line)))
   expect(prices(next)).toEqual([10, 10, 10])
   expect(next[0]?.Description).toBeUndefined()
 })
@@ -108,7 +108,7 @@ test('a new line that got the id of a removed one keeps its quantity, though the
 test.each<[string, (lines: BillLine[]) => BillLine[]]>([
   ['has only read the stock again', lines => lines.map(line => ({ ...line, Amount: 4 }))],
   ['has only been to the product picker', lines => toBillLines(lines)],
-  ['has only chosen another customer', lines => priceLinesFor(customer(1), lines.map(line => resetLinePricing(line)))],
+  ['has only chosen another customer', lines => priceLinesFor(customer(1), lines.map(line => prepareLineForRepricing(line)))],
 ])('a line that another person has removed stays removed if this person %s', (_, change) => {
   const stored = (ProductID: number, Amount: number) => withGoodsMoney(goods(ProductID, { OrderProductID: 70 + ProductID, Amount }))
   const loaded = [stored(1, 5), stored(2, 5)]

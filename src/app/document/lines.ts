@@ -53,7 +53,7 @@ export const buyingPrice = ({ PurchaseCost, LastPaid }: Pick<CartLine, 'Purchase
 /** A typed 0 means a gift, so it doesn't count as a price. */
 export const hasTypedPrice = ({ PriceType, price }: CartLine) => PriceType === 1 && price > 0
 /** Typed and agreed prices stay when the lines are priced again. */
-const hasFixedPrice = ({ PriceType, isAgreed }: CartLine) => PriceType === 1 || isAgreed
+const hasTypedOrAgreedPrice = ({ PriceType, isAgreed }: CartLine) => PriceType === 1 || isAgreed
 
 /** The price that a customer was promised for a product. */
 export type Quote = Pick<CustomerOffer, 'ProductID' | 'RetailPrice' | 'WholesalePrice' | 'Desc'>
@@ -87,7 +87,7 @@ export const priceLinesFor = ({ CustomerType }: ChosenCustomer, lines: readonly 
   const field = isQuoted ? 'WholesalePrice' : priceFieldByType[CustomerType]
   return lines.map(line => {
     const quoted = withQuote(line, byGoods.get(line.ProductID))
-    if (hasFixedPrice(line)) return quoted
+    if (hasTypedOrAgreedPrice(line)) return quoted
     const priceIn = (list: typeof field) => quoted[list] || quoted.RetailPrice || line.price
     return withGoodsMoney(
       { ...quoted, price: priceIn(field), unmovedPrice: isQuoted ? priceIn(priceFieldByType[CustomerType]) : undefined },
@@ -103,7 +103,7 @@ const hasQuotedLine = (lines: readonly BillLine[]) => lines.some(({ isQuoted }) 
  */
 export const restoreUnquotedPrices = (previousLines: readonly BillLine[], remaining: BillLine[]) => {
   if (!hasQuotedLine(previousLines) || hasQuotedLine(remaining)) return remaining
-  return remaining.map(line => line.unmovedPrice === undefined || hasFixedPrice(line) || line.saved?.price === line.price
+  return remaining.map(line => line.unmovedPrice === undefined || hasTypedOrAgreedPrice(line) || line.saved?.price === line.price
     ? line
     : withGoodsMoney({ ...line, price: line.unmovedPrice }))
 }
@@ -123,10 +123,10 @@ export const repriceQuotedLines = (lines: readonly BillLine[], offers: readonly 
 
 /**
  * Prepares a line for another customer: drops the remark from the last customer's quote, and the typed price unless it was
- * agreed with the new customer too (`isPriceAgreed`).
+ * agreed with the new customer too (`keepsTypedPrice`).
  */
-export const resetLinePricing = (line: BillLine, isPriceAgreed = false): BillLine =>
-  ({ ...line, PriceType: isPriceAgreed && hasFixedPrice(line) ? 1 : 2, isAgreed: false, Description: line.copyDesc })
+export const prepareLineForRepricing = (line: BillLine, keepsTypedPrice = false): BillLine =>
+  ({ ...line, PriceType: keepsTypedPrice && hasTypedOrAgreedPrice(line) ? 1 : 2, isAgreed: false, Description: line.copyDesc })
 
 export const countsByProduct = (lines: readonly SourceLine[]) => {
   const counts = new Map<number, number>()

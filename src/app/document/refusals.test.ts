@@ -3,7 +3,7 @@ import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosenParties.ts'
 import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/parties/party.ts'
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
-import { withItemsForCustomer } from './amounts.ts'
+import { withItemsAtTypedOrCustomerRate } from './amounts.ts'
 import {
   fundRefusal, belowCostGoodsNames, hasLineBelowCost, purchasePaymentOrStockRefusal, reservationRefusal, reservationAmountLimitRefusal,
   returnRefusal, salePaymentRefusal, saleRefusal, settleRefusal, amountLimitRefusal,
@@ -17,7 +17,7 @@ const termsOf = (customer: ChosenCustomer): Terms => ({ customer, defaultReceive
 const line = (ProductName: string, Amount: number, more: Partial<BillLine> = {}): BillLine =>
   ({ ProductID: 1, ProductName, ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 4, price: 10, goodsMoney: 40, Amount, ...more })
 const bill = (change: Partial<GoodsForm> = {}, ...lines: BillLine[]) =>
-  ({ ...withItemsForCustomer(newGoodsForm(), lines.length ? lines : [line('大米', 9)], termsOf(known)), ...change })
+  ({ ...withItemsAtTypedOrCustomerRate(newGoodsForm(), lines.length ? lines : [line('大米', 9)], termsOf(known)), ...change })
 
 test('a sale beyond the stock names each missing product once, and never one without stock tracking', () => {
   const lines = [

@@ -96,7 +96,7 @@ export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer
   !returnable && Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分'), mayBeOutdated: true } : undefined
 
 /** A return as it is now, and as it was saved, with the fields that the checks in `model/returns.ts` need. */
-export const currentAndSavedReturn = ({ saved, items, ...form }: GoodsForm, savedLines: readonly OrderLine[] = []) => {
+export const excessCheckArguments = ({ saved, items, ...form }: GoodsForm, savedLines: readonly OrderLine[] = []) => {
   const toTraded = ({ amountReceivable, realIncome, memberDebit, deductibleAmount, Point }: Amounts) =>
     ({ TotalPriceFinal: amountReceivable, Pay: realIncome, CardPay: memberDebit, PointTransPrice: deductibleAmount, Point })
   return [{ ...toTraded(form), Lines: toReturnedGoods(items) }, saved && { ...toTraded(saved), Lines: savedLines }] as const
@@ -108,7 +108,7 @@ export const currentAndSavedReturn = ({ saved, items, ...form }: GoodsForm, save
  */
 export const returnExcessRefusal = (form: GoodsForm, savedLines?: readonly OrderLine[]): Refusal | undefined => {
   if (!form.returnable) return undefined
-  const text = findReturnExcess(form.returnable, ...currentAndSavedReturn(form, savedLines))
+  const text = findReturnExcess(form.returnable, ...excessCheckArguments(form, savedLines))
   return text ? { text, mayBeOutdated: true } : undefined
 }
 

@@ -1,7 +1,7 @@
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
-import { withoutMemberEntries, withItemsForCustomer, withItemsAtRate, withLines, withItemsAtCustomerRate } from './amounts.ts'
+import { withoutMemberEntries, withItemsAtTypedOrCustomerRate, withItemsAtRate, withLines, withItemsAtCustomerRate } from './amounts.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
-import { priceLinesFor, pricingCustomerForReservation, resetLinePricing, withGoodsMoney, type Quote } from './lines.ts'
+import { priceLinesFor, pricingCustomerForReservation, prepareLineForRepricing, withGoodsMoney, type Quote } from './lines.ts'
 import { readdressNote } from './sale/expressNote.ts'
 import { showDiscountRateChange } from './takeCart.ts'
 import { memberLevelDiscountRate, type Terms } from './terms.ts'
@@ -56,12 +56,13 @@ export const repriceForCustomer = (
   if (!form.items.length) return next
   if (keepsAgreedPrices(form, before, after, terms)) return withLines(next, form.items, terms)
   // A reserved product with price 0 is a gift, and stays one for any customer.
-  const lines = form.items.map(line => resetLinePricing(line, isNew || terms.isReserved && !line.price))
+  const lines = form.items.map(line => prepareLineForRepricing(line, isNew || terms.isReserved && !line.price))
   const items = priceItemsByTerms(after, lines, terms)
   if (wasSavedFor(form, after)) return restoreSavedPrices(next, items, terms)
   if (!isNew) return withItemsAtCustomerRate(next, items, terms)
   // Saved documents don't store whether their rate was typed. It counts as typed if it isn't the rate of the last customer's level.
-  return withItemsForCustomer({ ...next, memberDiscountRate: memberLevelDiscountRate({ ...terms, customer: before }) }, items, terms)
+  const memberDiscountRate = memberLevelDiscountRate({ ...terms, customer: before })
+  return withItemsAtTypedOrCustomerRate({ ...next, memberDiscountRate }, items, terms)
 }
 
 /** Like `repriceForCustomer`, but a notice tells the person if a typed discount ends. */

@@ -28,7 +28,7 @@ export const returnLimits = ({ returnable }: GoodsForm, savedLines: readonly Ord
 }
 
 /** Products go back to the warehouse of their document, or to the main one if that warehouse is out of use. */
-const warehouseIDForReturn = (WarehouseID: number) => {
+const warehouseIDInUseOrMain = (WarehouseID: number) => {
   const warehouses = storage.get('warehouseList') ?? []
   return (findWarehouseByID(warehouses, WarehouseID) ?? findWarehouseByID(warehouses, 0))?.WarehouseID ?? WarehouseID
 }
@@ -45,7 +45,7 @@ export const startReturn = (
   if (!lines.length) return false
   storage.set('shopping', { count: sum(lines.map(({ count }) => count)), money: returnable.TotalPrice })
   storage.set('shoppingArr', lines)
-  storage.set('returnStart', { ...start, WarehouseID: warehouseIDForReturn(form.WarehouseID) })
+  storage.set('returnStart', { ...start, WarehouseID: warehouseIDInUseOrMain(form.WarehouseID) })
   if (!('SupplierID' in party)) storage.set('guestInfo', party)
   else if (isStoredParty(party)) storage.set('supplierInfo', party)
   navigateTo(pageUrl('/pages/index/billing/billing', { ...query, relation: 1 }))

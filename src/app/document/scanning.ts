@@ -33,7 +33,7 @@ interface ScanOptions {
  * Finds the product with this bar code, and passes it to `take` together with the customer's quotes. Resolves to the reason
  * if the product isn't taken.
  */
-export const scanProduct = async (
+export const handleScannedCode = async (
   code: string,
   take: (goods: CartLine, offers: CustomerOffer[]) => string | void | ReturnType<CodeHandler>,
   { customer, foundText = txt('扫描成功'), notFoundText, isReturn }: ScanOptions = {},

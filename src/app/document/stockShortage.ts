@@ -8,7 +8,7 @@ import { formatNumber } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { SourceLine } from './cart.ts'
 import { createCountChangeLookup } from './lines.ts'
-import { warehouseIDOrMain } from './storeLists.ts'
+import { warehouseIDOrMainIfZero } from './storeLists.ts'
 
 /** The products that a saved document has put into its warehouse. */
 export interface ReceivedGoods { WarehouseID: number, lines: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[] }
@@ -20,7 +20,7 @@ export interface ReceivedGoods { WarehouseID: number, lines: readonly Pick<Order
 const findShortageQuestion = async (question: string, { WarehouseID, lines }: ReceivedGoods, items: readonly SourceLine[]) => {
   const countChangeOf = createCountChangeLookup(items, lines)
   const { Data: latest } = await fetchLatestGoods(
-    lines.filter(({ ProductID }) => countChangeOf(ProductID) < 0), warehouseIDOrMain(WarehouseID),
+    lines.filter(({ ProductID }) => countChangeOf(ProductID) < 0), warehouseIDOrMainIfZero(WarehouseID),
   )
   const short = [...latest?.values() ?? []]
     .map(goods => ({ name: goodsName(goods), Amount: goods.IsZeroStock ? 0 : sum([goods.Amount, countChangeOf(goods.ProductID)]) }))

@@ -67,7 +67,7 @@ export const readAccounts = async (lists: StoreLists) => {
 }
 
 /** Begins with the lists that are stored on the phone, until the latest ones are read. */
-export const useStoreLists = () => reactive<StoreLists>({
+export const useCachedStoreLists = () => reactive<StoreLists>({
   accounts: storage.get('settleAccountList') ?? [],
   operators: [],
   warehouses: storage.get('warehouseList') ?? [],
@@ -86,7 +86,7 @@ export const findWarehouseByID = (warehouses: Warehouse[], warehouseID: number) 
   warehouses.find(({ WarehouseID, IsMain }) => warehouseID ? WarehouseID === warehouseID : IsMain)
 
 /** The id of the warehouse that a document names: 0 means the main one, and is replaced by its id. */
-export const warehouseIDOrMain = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) =>
+export const warehouseIDOrMainIfZero = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) =>
   findWarehouseByID(warehouses, warehouseID)?.WarehouseID ?? warehouseID
 
 /**

@@ -7,13 +7,13 @@ import { allGoods, compareInitials, frequentGoods, withSubcategories } from '#sr
 import { translateTxt } from '#src/app/language.ts'
 import { hiddenGoodsMatch, maxHiddenMatches, hiddenReasons, soldOutReason } from '#src/app/hiddenMatches.ts'
 import { lookupFailedText } from '#src/app/scanWithCamera.ts'
-import { createTextIndex, defineCachedList } from '#src/app/cachedList.ts'
+import { createSearchIndex, defineCachedList } from '#src/app/cachedList.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { unusedCodesText } from '#src/device/scannedCodes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { until } from '#src/utils/until.ts'
 
-const goodsIndex = createTextIndex((goods: Product) => searchColumns.goods.map(column => goods[column]), equivalentBarCodes)
+const goodsIndex = createSearchIndex((goods: Product) => searchColumns.goods.map(column => goods[column]), equivalentBarCodes)
 
 interface Selection {
   warehouseID: number
@@ -43,7 +43,7 @@ const moveExactNumberFirst = (goods: readonly Product[], search: string) => {
 }
 
 /** The first `count` products that the search finds. Stops there, since the list may be long. */
-const findFirstMatchingGoods = (
+const findFirstMatchingProducts = (
   goods: readonly Product[], search: string, count: number, isIncluded: (goods: Product) => boolean = () => true,
 ) => {
   const isFound = goodsIndex.matching(search)
@@ -84,7 +84,7 @@ export const useGoodsList = (selection: Selection, search: () => string) => {
     get allOnSale() { return onSale.value },
     get state() { return list.state },
     /** Products that match the search, but that the selection leaves out, each with the reason. */
-    findHidden: (search: string) => search.trim() && list.state === 'end' ? findFirstMatchingGoods(list.rows, search, maxHiddenMatches).map(toHiddenMatch) : [],
+    findHidden: (search: string) => search.trim() && list.state === 'end' ? findFirstMatchingProducts(list.rows, search, maxHiddenMatches).map(toHiddenMatch) : [],
     /** The left-out products with a scanned code, each with the reason. */
     findHiddenByBarCode: (code: string) => filterByBarCode(list.rows, code).map(toHiddenMatch),
     refresh: list.refresh,
@@ -122,7 +122,7 @@ export const useLocalGoodsSearch = () => {
     },
     forget: ({ ProductID }: Product) => { catalogue.goods = catalogue.goods.filter(goods => goods.ProductID !== ProductID) },
     findFirst: (count: number, search: string, isIncluded: (goods: Product) => boolean) =>
-      findFirstMatchingGoods(moveExactNumberFirst(known(), search), search, count, isIncluded),
+      findFirstMatchingProducts(moveExactNumberFirst(known(), search), search, count, isIncluded),
   }
 }
 
@@ -159,7 +159,7 @@ export const filterByBarCode = (goods: readonly Product[], code: string) =>
  * Returns the product with a scanned code, or the notice why there is none. If several products have the code, the notice
  * leaves the choice to the person.
  */
-export const findScannedGoods = async (
+export const findScannedGoodsOrRefusal = async (
   list: Pick<ReturnType<typeof useGoodsList>, 'rows' | 'state' | 'searchServer' | 'findHiddenByBarCode'>,
   code: string,
 ) => {

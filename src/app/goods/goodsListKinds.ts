@@ -43,13 +43,13 @@ export interface GoodsListKind {
 const isSettingOn = (key: 'hideStock' | 'zeroStock' | 'hidePrice' | 'showProductStatus') => storage.get(key) === true
 const priceFact = (text: string, value: number): GoodsFact => ({ text, figure: `￥${formatNumToUnit(value)}` })
 
-const stockFact = (goods: Product, unitName: string, isWorthShown: boolean): GoodsFact => goods.IsZeroStock
+const stockFact = (goods: Product, unitName: string, isStockValueShown: boolean): GoodsFact => goods.IsZeroStock
   ? { text: translateTxt('零库存') }
   : {
       text: translateTxt('库存'),
       figure: quantityTxt(weightToUnit(goods.Amount), unitName),
       kind: isStockOutOfRange(goods) ? 'over' : 'stock',
-      aside: isWorthShown ? `(￥${formatNumToUnit(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
+      aside: isStockValueShown ? `(￥${formatNumToUnit(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
     }
 
 /** The store's own list of products. */
@@ -69,7 +69,7 @@ export const catalogueListKind: GoodsListKind = {
     return may() ? bracketTxt(text, fillTxt('总库存{} {}', weightToUnit(StockAmount), `￥${formatNumToUnit(TotalCost)}`)) : text
   },
   facts: () => {
-    const [isWorthShown, isWholesaleShown, isPurchaseShown] = [
+    const [isStockValueShown, isWholesaleShown, isPurchaseShown] = [
       may(),
       may(Right.seeWholesalePrice),
       !isSettingOn('hidePrice') && may(Right.seePurchasePrice),
@@ -84,7 +84,7 @@ export const catalogueListKind: GoodsListKind = {
         ...isWholesaleShown ? [priceFact(translateTxt('批'), goods.WholesalePrice)] : [],
         ...isPurchaseShown && !goods.IsZeroStock ? [priceFact(translateTxt('采'), goods.PurchaseCost)] : [],
       ],
-      [{ text: translateTxt('规格'), figure: textOverflow(goods.Spec, 10) }, stockFact(goods, unitName, isWorthShown)],
+      [{ text: translateTxt('规格'), figure: textOverflow(goods.Spec, 10) }, stockFact(goods, unitName, isStockValueShown)],
     ]
   },
 }
@@ -100,7 +100,7 @@ export const linkedListKind: GoodsListKind = {
   fetchWorth: Name => httpProduct.postProductDataSummarizingGet({ Warning: 0, Name, Zero: isSettingOn('hideStock') ? 1 : 0 }),
   summary: ({ count, TotalCost }) => fillTxt('共{} 种货品', count) + (may() ? `(${changeTwoDecimal(roundLargeSum(TotalCost))})` : ''),
   facts: () => {
-    const [isWorthShown, isPurchaseShown] = [may(), may() && !isSettingOn('hidePrice')]
+    const [isStockValueShown, isPurchaseShown] = [may(), may() && !isSettingOn('hidePrice')]
     const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${groupDigits(twoDecimal(value))}` })
     return (goods, unitName) => [
       [price(translateTxt('批'), goods.WholesalePrice), ...isPurchaseShown ? [price(translateTxt('进'), goods.PurchaseCost)] : []],
@@ -108,7 +108,7 @@ export const linkedListKind: GoodsListKind = {
         text: translateTxt('库存'),
         figure: formatNumber(goods.Amount) + (unitName && `(${unitName})`),
         kind: isStockOutOfRange(goods) && goods.MinStock !== 0 ? 'over' : 'stock',
-        aside: isWorthShown ? `(￥${changeTwoDecimal(roundLargeSum(multiplication(goods.Amount, goods.UnitCost)))})` : undefined,
+        aside: isStockValueShown ? `(￥${changeTwoDecimal(roundLargeSum(multiplication(goods.Amount, goods.UnitCost)))})` : undefined,
       }],
     ]
   },

@@ -48,7 +48,7 @@ export const fetchPromotionAsOffer = async (promotionID: number): Promise<Reply<
  * An order for offered products. The server sets the fields that are 0 here, and uses its own prices: it only takes over
  * which products are ordered, and how many.
  */
-export const toOrderRequest = (
+export const toOfferOrderRequest = (
   { ID: GeneralizeOfferID, StoreID: SalesStoreID, lines }: ReceivedOffer,
   SalesStoreName: string,
 ): GeneralizeOrderInfo => ({

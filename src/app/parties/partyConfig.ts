@@ -101,7 +101,7 @@ export const supplierConfig: PartyConfig<Supplier> = {
 }
 
 /** Changes the debt to the typed amount. The opening balance changes by the same difference. */
-export const changedDebtFields = <T extends PartyRecord>({ debt, withDebt }: PartyConfig<T>, loaded: T, typedDebt: number) => {
+export const debtAndOpeningFields = <T extends PartyRecord>({ debt, withDebt }: PartyConfig<T>, loaded: T, typedDebt: number) => {
   const { now, opening } = debt(loaded)
   return withDebt({ now: typedDebt, opening: sum([opening, typedDebt, -now]) })
 }
@@ -114,6 +114,6 @@ export const mergeParty = <T extends PartyRecord>(form: PartyConfig<T>, latest: 
   const change = sum([form.debt(typed.typed).now, -form.debt(typed.loaded).now])
   return {
     ...applyEdit(latest, typed), ...form.mergeFields?.(latest, typed),
-    ...changedDebtFields(form, latest, sum([form.debt(latest).now, change])),
+    ...debtAndOpeningFields(form, latest, sum([form.debt(latest).now, change])),
   }
 }

@@ -7,7 +7,7 @@ import { translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { isStoredCustomer, partyName, type Party } from '#src/app/parties/party.ts'
 import { may } from '#src/app/rights.ts'
-import { createTextIndex, defineCachedList } from '#src/app/cachedList.ts'
+import { createSearchIndex, defineCachedList } from '#src/app/cachedList.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { errorText } from '#src/datas/http.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
@@ -34,8 +34,8 @@ declare module '#src/runtime/storageKeys.ts' {
 /** The `OperatorID` to filter customers by; 0 = no filter. Without the right `seeAllCustomers` people see only their own. */
 export const customerOperatorFilter = () => may(Right.seeAllCustomers) ? 0 : storage.get('loginInfo')?.UserID ?? 0
 
-export const customerNameIndex = createTextIndex((customer: ChosenCustomer) => searchColumns.customer.map(column => customer[column]))
-export const customerPhoneIndex = createTextIndex((customer: ChosenCustomer) => searchColumns.phones.map(column => customer[column]))
+export const customerNameIndex = createSearchIndex((customer: ChosenCustomer) => searchColumns.customer.map(column => customer[column]))
+export const customerPhoneIndex = createSearchIndex((customer: ChosenCustomer) => searchColumns.phones.map(column => customer[column]))
 
 const useCachedCustomers = defineCachedList(({ CustomerID }: Customer) => CustomerID, customerNameIndex, customerPhoneIndex)
 
@@ -45,7 +45,7 @@ export const useCustomers = (search: () => string, field: () => 'CustomerName' |
     OperatorID: customerOperatorFilter(), ...page,
   }), search)
 
-export const supplierNameIndex = createTextIndex((supplier: Supplier) => searchColumns.supplier.map(column => supplier[column]))
+export const supplierNameIndex = createSearchIndex((supplier: Supplier) => searchColumns.supplier.map(column => supplier[column]))
 
 const useCachedSuppliers = defineCachedList(({ SupplierID }: Supplier) => SupplierID, supplierNameIndex)
 

@@ -70,7 +70,7 @@ const writePieces = (deviceId: string, target: Characteristic, pieces: string[])
 export type Printout = Reply<string | readonly string[]>
 
 /** Lets the server convert a text into bytes for the printer. */
-export const textPrintout = (text: string): Promise<Printout> =>
+export const fetchTextPrintout = (text: string): Promise<Printout> =>
   printsInPieces ? httpPrint.StringToNnicodeList(text) : httpPrint.StringToUnicode(text)
 
 interface PrintResult {
@@ -116,12 +116,12 @@ export const printEach = (deviceId: string, next: NextPrintout) => {
   })
 }
 
-const receiptPrintout = async (text: string): Promise<Printout> => {
-  const reply = await textPrintout(text)
+const fetchReceiptPrintout = async (text: string): Promise<Printout> => {
+  const reply = await fetchTextPrintout(text)
   return reply.Data ? { ...reply, Data: [receiptStart, ...[reply.Data].flat()] } : reply
 }
 
 export const printCopies = (deviceId: string, text: string, copies: number) => printEach(deviceId, printed => {
   if (printed === copies) return undefined
-  return pause(printed && copyPause).then(() => receiptPrintout(text))
+  return pause(printed && copyPause).then(() => fetchReceiptPrintout(text))
 })

@@ -63,9 +63,9 @@ export const reports: Report[] = [
 ]
 
 /** Returns the report `page`. If the person may not see it, returns the first one that they may see. */
-export const handleReportJuge = (page: string): Report => {
+export const handleReportJuge = (preferredPage: string): Report => {
   const allowed = reports.filter(({ right }) => may(right))
-  return allowed.find(report => report.page === page) ?? allowed[0] ?? stockWarnings
+  return allowed.find(report => report.page === preferredPage) ?? allowed[0] ?? stockWarnings
 }
 
 /** Reports without a `right` are open to everybody. */

@@ -41,17 +41,17 @@ const claimToForm = ({ ExpensesTime, Files, ...claim }: ExpensesInvoice): ClaimF
 const formToClaim = ({ date, imgArr, ...claim }: ClaimForm): ExpensesInvoice =>
   ({ ...claim, ExpensesTime: Date.parse(date) / 1000, Files: imgArr.join(';') })
 
-/** `info` is the claim's row in a list, as JSON. Only its id is used, since another person may have changed the claim meanwhile. */
-export const fetchClaim = async (info = ''): Promise<Reply<ClaimForm>> => {
+/** `claimRowJson` is the claim's row in a list. Only its id is used, since another person may have changed the claim meanwhile. */
+export const fetchClaim = async (claimRowJson = ''): Promise<Reply<ClaimForm>> => {
   // The URL may have been cut off, so its JSON can't always be parsed.
-  const ID = Number(/"ID":(\d+)/.exec(info)?.[1] ?? 0)
+  const ID = Number(/"ID":(\d+)/.exec(claimRowJson)?.[1] ?? 0)
   const { Data, ...reply } = await httpBaoXiao.checkExpensesInvoiceList({ ID, Page: 1, PageSize: 1 })
   return { ...reply, Data: ID && Data?.[0] ? claimToForm(Data[0]) : undefined }
 }
 
 /** People may change or delete their own claims while these are unpaid. For all others they need the `right`. */
-const mayChangeClaim = ({ ID, UserID, Status }: ClaimForm, right: number) =>
-  Status === 2 && (!ID || UserID === storage.get('loginInfo')?.UserID) || may(right)
+const mayChangeClaim = ({ ID, UserID, Status }: ClaimForm, rightForAnyClaim: number) =>
+  Status === 2 && (!ID || UserID === storage.get('loginInfo')?.UserID) || may(rightForAnyClaim)
 
 export const claimRefusal = (claim: ClaimForm) => {
   if (claim.Price < 0.01) return txt('请输入正确的金额')
@@ -62,7 +62,7 @@ export const claimRefusal = (claim: ClaimForm) => {
  * Saves and deletes expense claims, on all pages that show them. Pass the `record` of a saved claim: it is read again if
  * another person has changed it.
  */
-export const useClaimActions = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>, 'loaded' | 'showConflict' | 'refusal'>) => {
+export const useClaimSaveAndDelete = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>, 'loaded' | 'showConflict' | 'refusal'>) => {
   const { tell, isAccepted, send, finish } = useFormSubmit({ onConflict: record?.showConflict })
 
   /** Uploads the pictures first, then saves the claim. */

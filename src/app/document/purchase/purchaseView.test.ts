@@ -4,7 +4,7 @@ import { withItemsAtRate } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { applyTypedChange } from '#src/app/document/lines.ts'
 import { formFromStored, lineFromStored } from '#src/app/document/savedForm.ts'
-import { purchaseEditRefusal, purchaseFees, purchaseToSend, excludePurchaseFromDebt, purchaseTerms, type PurchaseView } from './purchaseView.ts'
+import { editedPurchaseRefusal, purchaseFees, purchaseToSend, excludePurchaseFromDebt, purchaseTerms, type PurchaseView } from './purchaseView.ts'
 
 /** A saved purchase of 10 pieces at 6.00 with a rate of 90 %; 2 pieces are in stock now. */
 const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = {}, isReturn = false): PurchaseView => {
@@ -77,13 +77,13 @@ test.each<[string, PurchaseView, string | undefined]>([
   ['return may get back more than it is worth, unlike a new one', view({}, { realIncome: 55 }, true), undefined],
   ['return can\'t get back more than it is worth from the walk-in supplier', view(ofCounter, { realIncome: 55 }, true), '零散供应商不能欠款'],
 ])('an edited purchase %s', (_, purchase, refusal) => {
-  expect(purchaseEditRefusal(purchase)?.text).toBe(refusal)
+  expect(editedPurchaseRefusal(purchase)?.text).toBe(refusal)
 })
 
 test('an edited purchase return may take what is in stock and what it took before, but no more', () => {
   const giving = (count: number) => {
     const purchase = view({}, {}, true)
-    return purchaseEditRefusal({ ...purchase, saleShipment: recounted(purchase, count) })
+    return editedPurchaseRefusal({ ...purchase, saleShipment: recounted(purchase, count) })
   }
   expect(giving(12)).toBeUndefined()
   expect(giving(13)).toMatchObject({ text: 'siml_退货大于库存', short: [{ Amount: 12 }] })

@@ -9,7 +9,7 @@ import { dateToSend } from '#src/app/document/records.ts'
 import { toFeeRecord } from '#src/app/document/sale/saleRecords.ts'
 import { splitFeesByPayer } from '#src/app/document/sale/savedSale.ts'
 import { formFromStored, lineFromStored, mergedForm, debtReductionByReturns, includeRemovedLines } from '#src/app/document/savedForm.ts'
-import { accountOrDefault, warehouseIDOrMain } from '#src/app/document/storeLists.ts'
+import { accountOrDefault, warehouseIDOrMainIfZero } from '#src/app/document/storeLists.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import { fetchStockUpdater, fetchStockLookup } from '#src/app/document/warehouses.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosenParties.ts'
@@ -51,7 +51,7 @@ export const fetchFreight = async (
 /** Extra fees that the supplier charges beside the products, with the same fields as those of a sale. */
 export const purchaseFees = (order: Pick<PurchaseOrder, 'SalesOtherIncome'>) => splitFeesByPayer(toFeeRecord({}), order).otherIncome
 
-const loadPurchaseView = async (
+const buildPurchaseViewFromReply = async (
   reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevancePayOrder?: PaymentOrder,
 ): Promise<Reply<PurchaseView>> => {
   const { Data: stored } = reply
@@ -62,7 +62,7 @@ const loadPurchaseView = async (
     httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)),
     fetchDocumentSupplier(order),
     fetchFreight(order),
-    isReturn ? fetchStockLookup(warehouseIDOrMain(order.WarehouseID), lines, true) : undefined,
+    isReturn ? fetchStockLookup(warehouseIDOrMainIfZero(order.WarehouseID), lines, true) : undefined,
   ])
   if (!supplier || !freight) return { ret: 0 }
   const items = lines.map(line => {
@@ -95,17 +95,17 @@ export const fetchPurchase = async (orderID: number) => {
     httpFinance.getPaymentOrderPurchaseOrder(orderID),
   ])
   // If the payment can't be read, the purchase isn't shown: it would look unpaid, and be printed so.
-  return payment.ret ? loadPurchaseView(purchase, false, payment.ret === 200 ? payment.Data : undefined) : { ret: 0 }
+  return payment.ret ? buildPurchaseViewFromReply(purchase, false, payment.ret === 200 ? payment.Data : undefined) : { ret: 0 }
 }
 
 export const fetchPurchaseReturn = async (orderID: number) =>
-  loadPurchaseView(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
+  buildPurchaseViewFromReply(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
 
 /** Updates what other people may have changed: the stock, and what can still be returned. Products and prices stay as they were entered. */
 export const refreshStockAndReturnable = async (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrder: { OrderID } }, saleShipment: { items, WarehouseID } } = purchase
   const [withStock, { Data: order }] = await Promise.all([
-    fetchStockUpdater(warehouseIDOrMain(WarehouseID), items, isReturn),
+    fetchStockUpdater(warehouseIDOrMainIfZero(WarehouseID), items, isReturn),
     isReturn ? httpPurchaseOrder.getPurchaseReturnOrderInfo(OrderID) : httpPurchaseOrder.getPurchaseOrderInfo(OrderID),
   ])
   if (withStock) purchase.saleShipment.items = purchase.saleShipment.items.map(withStock)
@@ -163,7 +163,7 @@ const undoArrivalRefusal = (
   return returnable === bought ? undefined : { text: txt('该单据已有退货，请先删除退货单'), mayBeOutdated: true }
 }
 
-export const purchaseEditRefusal = (purchase: PurchaseView) => {
+export const editedPurchaseRefusal = (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier } = purchase
   return purchaseAmountLimitRefusal(saleShipment)
     ?? emptyRefusal(saleShipment)

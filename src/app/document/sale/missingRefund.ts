@@ -6,7 +6,7 @@ import { isStoredCustomer, shownName } from '#src/app/parties/party.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 
 /** A question before a walk-in customer gets less money back than is due: they have no debt that the rest could lower. */
-export const missingRefundQuestion = (form: GoodsForm, terms: Terms) => {
+export const tooLowRefundQuestion = (form: GoodsForm, terms: Terms) => {
   const { customer } = terms
   const missing = customer && !isStoredCustomer(customer) ? missingRefund(form, terms) : 0
   return customer && missing ? fillTxt('{}没有欠款可抵，少退 ￥{}，是否保存？', shownName(customer), changeTwoDecimal(missing)) : undefined

@@ -2,7 +2,7 @@ import { Right } from '#model/rights.ts'
 import { withFees, withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { openGoodsPicker, openUnsavedExpressNote, openPicker } from '#src/app/document/pickers.ts'
-import { scanProduct } from '#src/app/document/scanning.ts'
+import { handleScannedCode } from '#src/app/document/scanning.ts'
 import { priceItemsByTerms, keepsAllPrices, repriceWithNotice } from '#src/app/document/repricing.ts'
 import { takeCartFromPicker, addScannedGoods } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -21,7 +21,7 @@ export const setItems = (sale: SaleView, items: BillLine[]) => {
   sale.saleShipment = withLines(sale.saleShipment, items, saleTerms(sale))
 }
 
-export const scanIntoSale = (sale: SaleView, code: string) => scanProduct(code, (goods, offers) => {
+export const scanIntoSale = (sale: SaleView, code: string) => handleScannedCode(code, (goods, offers) => {
   sale.saleShipment = addScannedGoods(sale.saleShipment, goods, saleTerms(sale), sale.customer, offers)
 }, { customer: sale.customer })
 

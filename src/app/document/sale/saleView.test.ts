@@ -9,7 +9,7 @@ import { stubLocalStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { createTestSaleView } from './saleView.fake.ts'
 import { mergeSale, saleTerms, type SaleView } from './saleView.ts'
-import { saleEditRefusal } from './savedSale.ts'
+import { editedSaleRefusal } from './savedSale.ts'
 
 beforeEach(() => {
   stubLocalStorage()
@@ -65,7 +65,7 @@ test.each<[string, SaleView, Record<number, number[]>]>([
   for (const [sum, paid] of Object.entries(corrected)) {
     const changed = withReceivable(form, Number(sum), terms)
     expect([sum, ...paidBy(changed)]).toEqual([sum, ...paid])
-    expect(saleEditRefusal(view.stored, changed, terms)).toBeUndefined()
+    expect(editedSaleRefusal(view.stored, changed, terms)).toBeUndefined()
     expect(paidBy(withReceivable(changed, form.amountReceivable, terms))).toEqual(paidBy(form))
   }
 })
@@ -105,7 +105,7 @@ test('a saved sale that gets another customer is paid in money, not by the card 
     const paidByCard = withTypedCardPayment(view.saleShipment, 10, saleTerms(view))
     const taken = withLines(withoutMemberEntries(paidByCard), view.saleShipment.items, terms)
     expect(paidBy(taken).slice(0, 3)).toEqual([0, 0, 100])
-    expect(saleEditRefusal(view.stored, taken, terms)).toBeUndefined()
+    expect(editedSaleRefusal(view.stored, taken, terms)).toBeUndefined()
   }
 })
 

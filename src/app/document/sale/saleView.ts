@@ -7,7 +7,7 @@ import { withoutMemberEntries, withPaymentsWithinBalance } from '#src/app/docume
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
 import { mergedForm } from '#src/app/document/savedForm.ts'
-import { accountOrDefault, warehouseIDOrMain } from '#src/app/document/storeLists.ts'
+import { accountOrDefault, warehouseIDOrMainIfZero } from '#src/app/document/storeLists.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import { fetchStockUpdater } from '#src/app/document/warehouses.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
@@ -95,7 +95,7 @@ export const refreshStockAndBalances = async (sale: SaleView) => {
   const [latest, setting, withStock, order] = await Promise.all([
     fetchDocumentCustomer({ CustomerID, CustomerName }),
     httpCustomer.memberSettingList(),
-    fetchStockUpdater(warehouseIDOrMain(WarehouseID), items, !isReturn),
+    fetchStockUpdater(warehouseIDOrMainIfZero(WarehouseID), items, !isReturn),
     isReturn ? httpSalesOrder.getSaleReturnOrderInfo(OrderID) : undefined,
   ])
   if (latest) sale.customer = latest

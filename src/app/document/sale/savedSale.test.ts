@@ -12,7 +12,7 @@ import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { printedUnpaidAmount } from '#src/app/print/printData.ts'
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import { printedSale } from './saleRecords.ts'
-import { editedSalesOrderInfo, saleEditRefusal, excludeSaleFromBalances, shownLabelIDs, saleFormFromStored } from './savedSale.ts'
+import { editedSalesOrderInfo, editedSaleRefusal, excludeSaleFromBalances, shownLabelIDs, saleFormFromStored } from './savedSale.ts'
 
 const line = (OrderProductID: number, Amount: number, Price: number): SaleOrderProduct => ({
   OrderProductID, ProductID: OrderProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
@@ -182,7 +182,7 @@ test.each<[title: string, refusal: string | undefined, Partial<GoodsForm>, Parti
   ['may take what is in stock and what it had before', undefined, { items: withCount(5) }],
   ['is refused with more pieces than it had before and are in stock together', '库存数量不足，当前库存为', { items: withCount(6) }],
 ])('an edited sale %s', (_, text, changes, terms) =>
-  expect(saleEditRefusal(
+  expect(editedSaleRefusal(
     stored,
     { ...form, ...changes },
     { customer, memberSetting, defaultReceive: false, isReturn: false, ...terms },

@@ -119,7 +119,7 @@ export const editedSalesOrderInfo = (
 const savedSalePointErrors = txt({ aboveLimit: '输入积分不能大于最大可用积分', aboveBalance: '输入积分不能大于剩余积分' })
 
 /** `terms.customer` has to come from `excludeSaleFromBalances`: an edit may spend again what the sale itself has spent. */
-export const saleEditRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
+export const editedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
   const paymentRefusal = amountLimitRefusal(form) ?? memberBalanceRefusal(form, terms, savedSalePointErrors)
   if (paymentRefusal) return paymentRefusal
   if (isOverpaid(form)) return { text: txt('实收金额不能大于应收金额'), field: 'paid' }
@@ -128,7 +128,7 @@ export const saleEditRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: Goo
 }
 
 /** Checks an edited return. A walk-in customer can't get more back than is due, since they can't owe the difference. */
-export const returnEditRefusal = (
+export const editedReturnRefusal = (
   { SaleOrderProducts }: SalesOrderInfo,
   form: GoodsForm,
   customer: ChosenCustomer,

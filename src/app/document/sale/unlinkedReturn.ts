@@ -1,7 +1,7 @@
 import type { OrderLine } from '#model/document.ts'
 import { findExcessWithoutSale } from '#model/returns.ts'
 import { Right } from '#model/rights.ts'
-import { currentAndSavedReturn, type Refusal } from '#src/app/document/refusals.ts'
+import { excessCheckArguments, type Refusal } from '#src/app/document/refusals.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { may } from '#src/app/rights.ts'
@@ -12,7 +12,7 @@ import { whileSaving } from '#src/runtime/dialogs.ts'
  * People who may not spend the store's money can refund products without their sale only up to a limit price. The server
  * sends the limits, since it knows all quotes that the customer had.
  */
-export const returnWithoutSaleRefusal = async (
+export const unlinkedReturnExcessRefusal = async (
   form: GoodsForm,
   { CustomerID }: ChosenCustomer,
   savedLines: readonly OrderLine[] = [],
@@ -20,6 +20,6 @@ export const returnWithoutSaleRefusal = async (
   if (form.returnable || form.isUnanswered || !form.items.length || may(Right.otherExpense)) return undefined
   const { Data: terms } = await whileSaving(() =>
     httpSalesOrder.postReturnTerms(CustomerID, [...form.items, ...savedLines].map(({ ProductID }) => ProductID)))
-  const text = terms && findExcessWithoutSale(terms, ...currentAndSavedReturn(form, savedLines))
+  const text = terms && findExcessWithoutSale(terms, ...excessCheckArguments(form, savedLines))
   return text ? { text } : undefined
 }

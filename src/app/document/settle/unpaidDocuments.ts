@@ -11,29 +11,29 @@ import { sum } from '#src/utils/compute.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import { saleDebtRow, purchaseDebtRow, type DebtRow } from './debts.ts'
-import { mergeLatestDebts } from './settlement.ts'
+import { mergeDebtsAndListChanges } from './settlement.ts'
 
 /**
- * `Sum` is what the party owes in all, and `paid` what the edited receipt or payment had paid of it. If the party's credit
- * covers all debts, no documents are offered.
+ * `Sum` is what the party owes in all, and `paidByEditedForm` what the edited receipt or payment had paid of it. If the
+ * party's credit covers all debts, no documents are offered.
  */
-const withoutDebtsCoveredByCredit = ({ Sum, ...reply }: Reply<DebtRow[]>, paid: number): Reply<DebtRow[]> => {
-  const owed = sum([Sum, paid])
+const withoutDebtsIfInCredit = ({ Sum, ...reply }: Reply<DebtRow[]>, paidByEditedForm: number): Reply<DebtRow[]> => {
+  const owed = sum([Sum, paidByEditedForm])
   return { ...reply, Sum: owed, Data: owed > 0 ? reply.Data : reply.Data && [] }
 }
 
-export const fetchUnpaidSales = async (CustomerID: number, StoreID = 0, paid = 0) => {
+export const fetchUnpaidSales = async (CustomerID: number, StoreID = 0, paidByEditedReceipt = 0) => {
   const { Data, ...reply } = await httpSalesOrder.getDebtSalesOrder({
     StoreID, OrderFieldsName: '', OrderByMethod: 0, CustomerID, StartDate: '', EndDate: '', PageSize: MaxPageSize, Page: 1,
   })
-  return withoutDebtsCoveredByCredit({ ...reply, Data: Data?.map(order => saleDebtRow(order)) }, paid)
+  return withoutDebtsIfInCredit({ ...reply, Data: Data?.map(order => saleDebtRow(order)) }, paidByEditedReceipt)
 }
 
-export const fetchUnpaidPurchases = async (SupplierID: number, paid = 0) => {
+export const fetchUnpaidPurchases = async (SupplierID: number, paidByEditedPayment = 0) => {
   const { Data, ...reply } = await httpPurchaseOrder.getSupplierDebtOrder({
     ID: SupplierID, OrderField: 'OrderDate', OrderBy: '1', Start: '', End: '', PageSize: MaxPageSize, Page: 1,
   })
-  return withoutDebtsCoveredByCredit({ ...reply, Data: Data?.map(order => purchaseDebtRow(order)) }, paid)
+  return withoutDebtsIfInCredit({ ...reply, Data: Data?.map(order => purchaseDebtRow(order)) }, paidByEditedPayment)
 }
 
 /**
@@ -48,7 +48,7 @@ export const refreshLinkedDebts = async (form: SettleForm, party: Party, wrapRea
     ? fetchUnpaidPurchases(party.SupplierID, paid)
     : fetchUnpaidSales(party.CustomerID, party.StoreID, paid))
   if (ret !== 200 || !Data) return false
-  const { changed, form: latestForm } = mergeLatestDebts(form, Data, Sum)
+  const { changed, form: latestForm } = mergeDebtsAndListChanges(form, Data, Sum)
   if (!changed.length && linkedDebt(latestForm) === linkedDebt(form)) return false
   Object.assign(form, latestForm)
   const code = 'SupplierID' in party ? 'JHD' : 'XSD'

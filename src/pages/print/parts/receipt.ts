@@ -67,7 +67,7 @@ export const withoutUnusedEntries = (receipt: Receipt, template: ReceiptTemplate
  * How much returned products have reduced a debt. The print slip of the return shows this, and so does that of the
  * sale or purchase. Walk-in customers and suppliers have no debt.
  */
-const returnDeduction = (receipt: Receipt) => {
+const amountDeductedForReturns = (receipt: Receipt) => {
   const { CustomerID = 0, SupplierID = 0, Returned } = receipt.order
   if (receipt.isReturn !== '1') return Returned
   return isWalkIn(isPurchase(receipt) ? SupplierID : CustomerID) ? 0 : receipt.arrears
@@ -79,7 +79,7 @@ const returnDeduction = (receipt: Receipt) => {
  */
 const extraPaymentEntries = (receipt: Receipt) => {
   const { EarnestPay, SalesOtherIncome, SettledBy } = receipt.order
-  const returned = returnDeduction(receipt)
+  const returned = amountDeductedForReturns(receipt)
   return [
     ...receipt.orderType === 'JHD' && SalesOtherIncome ? [{ name: txt('费用'), value: changeTwoDecimal(SalesOtherIncome) }] : [],
     ...EarnestPay ? [{ name: txt('本单扣除订金'), value: changeTwoDecimal(EarnestPay) }] : [],

@@ -1,5 +1,5 @@
 import type { SaleSlip } from '#model/sales.ts'
-import { goodsCount, headRows, totalRows, type SlipRow } from '#src/app/document/sale/saleSlip.ts'
+import { formatGoodsCount, headRows, totalRows, type SlipRow } from '#src/app/document/sale/saleSlip.ts'
 import { chineseTxt } from '#src/app/language.ts'
 import { pictureUrl } from '#src/components/pictureUrl.ts'
 import { drawPicture, fillRoundRect, withTextDirection, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
@@ -24,7 +24,7 @@ const drawDivider = (pen: Pen, y: number) => {
 }
 
 /** Draws labels with their values. Returns the height of the card. */
-const drawRowCard = (pen: Pen, top: number, rows: readonly SlipRow[]) => {
+const drawAndMeasureRowCard = (pen: Pen, top: number, rows: readonly SlipRow[]) => {
   const height = rowHeight * rows.length
   fillRoundRect(pen, margin, top, cardWidth, height, radius)
   setFont(pen, 14)
@@ -49,12 +49,12 @@ const measureLine = (pen: Pen, { ProductName, Spec }: SaleSlip['SaleOrderProduct
   return { name, spec, height: 72 + 19 * (name.length - 1) + 17 * (spec.length - 1) }
 }
 
-const drawGoodsCard = (pen: Pen, top: number, slip: SaleSlip, pictures: readonly (ImageBitmap | undefined)[]) => {
+const drawAndMeasureGoodsCard = (pen: Pen, top: number, slip: SaleSlip, pictures: readonly (ImageBitmap | undefined)[]) => {
   const lines = slip.SaleOrderProducts.map(goods => ({ ...goods, ...measureLine(pen, goods) }))
   const height = lines.reduce((sum, each) => sum + each.height, rowHeight)
   fillRoundRect(pen, margin, top, cardWidth, height, radius)
   setFont(pen, 14)
-  drawText(pen, `${words.goods}(${goodsCount(slip)})`, left, top + 30)
+  drawText(pen, `${words.goods}(${formatGoodsCount(slip)})`, left, top + 30)
   drawText(pen, `${words.total}:￥${changeTwoDecimal(slip.TotalPrice)}`, right, top + 30, { align: 'right' })
   let y = top + rowHeight
   for (const [index, { name, spec, height, Price, Amount, TotalPrice }] of lines.entries()) {
@@ -83,9 +83,9 @@ export const drawSalePicture = async (slip: SaleSlip, cardAndPointsRows: readonl
     pen.fillStyle = ground
     pen.fillRect(0, 0, width, 1e5)
     let y = 10
-    y += drawRowCard(pen, y, headRows(slip)) + 10
-    y += drawGoodsCard(pen, y, slip, pictures) + 10
-    if (cardAndPointsRows.length) y += drawRowCard(pen, y, cardAndPointsRows) + 10
-    return y + drawRowCard(pen, y, totalRows(slip)) + 30
+    y += drawAndMeasureRowCard(pen, y, headRows(slip)) + 10
+    y += drawAndMeasureGoodsCard(pen, y, slip, pictures) + 10
+    if (cardAndPointsRows.length) y += drawAndMeasureRowCard(pen, y, cardAndPointsRows) + 10
+    return y + drawAndMeasureRowCard(pen, y, totalRows(slip)) + 30
   })
 }

@@ -7,7 +7,7 @@ import { incomeOrExpenseIcon } from '#src/components/icons.ts'
 import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/txt.ts'
 import { createAddAction, createRowMapper, mapReplyRows, type DocumentList } from '../documentList.ts'
-import { parseDocumentNumber, orderQuery } from './queries.ts'
+import { parseDocumentNumber, commonQuery } from './queries.ts'
 
 const fields = txt([
   { text: '往来单位', hint: '请输入往来单位名称' },
@@ -50,7 +50,7 @@ const createFundList = (OrderType: 1 | 2, text: string, add: DocumentList['add']
       ? searchNames(SearchType, [...titles, ...await readItemNames[OrderType]()], name => translateTxt(toListedFundName(name)))
       : searchNames(CounterpartyName, [...builtInNames, ''], partyTxt)
     const { Data, ...answer } = await httpOtherIncome.getInComeOrExpensPageList({
-      ...orderQuery(query, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: parseDocumentNumber(number), SearchType, StoredNames,
+      ...commonQuery(query, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: parseDocumentNumber(number), SearchType, StoredNames,
     })
     return mapReplyRows(
       { ...answer, Data: Data?.Datas.map(order => ({ ...order, Name: toListedFundName(order.Name) })), Sum: Data?.StatisMoney }, toFundRow,

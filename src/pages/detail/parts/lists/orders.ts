@@ -13,7 +13,7 @@ import { sum } from '#src/utils/compute.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/txt.ts'
 import { createAddAction, createRowMapper, mapReplyRows, paymentMethodText, type DocumentListQuery, type DocumentList, type DocumentListRow } from '../documentList.ts'
-import { findWalkInNames, parseNumberWithCode, orderQuery } from './queries.ts'
+import { findWalkInNames, parseNumberWithCode, commonQuery } from './queries.ts'
 
 interface Order extends ListedDocument {
   /** The supplier's store, if the row is a reservation that it made for this store. Such rows are listed among the purchases. */
@@ -57,7 +57,7 @@ const arrivalFilter = ({ labels }: DocumentListQuery) => labels.length === 1 ? l
 const toRequestQuery = (listQuery: DocumentListQuery, seeAll: number, OrderID: number) => {
   const party = OrderID ? '' : listQuery.text
   return {
-    ...orderQuery(listQuery, seeAll), OrderID, CustomerName: party, SupplierName: party, StoredNames: findWalkInNames(listQuery),
+    ...commonQuery(listQuery, seeAll), OrderID, CustomerName: party, SupplierName: party, StoredNames: findWalkInNames(listQuery),
     StoreID: 0, IsArrival: arrivalFilter(listQuery), LabelID: '', OrderFieldsName: 'OrderDate', OrderByMethod: 1,
   } as const
 }

@@ -6,7 +6,7 @@ import { limitInt } from '#src/utils/inputs.ts'
 import type { DocumentListQuery } from '../documentList.ts'
 
 /** Fields that all lists of sales, purchases and money send. Without the right `seeAll`, people get only their own documents. */
-export const orderQuery = ({ Page, PageSize, startDate, endDate }: DocumentListQuery, seeAll: number) => {
+export const commonQuery = ({ Page, PageSize, startDate, endDate }: DocumentListQuery, seeAll: number) => {
   const UserID = storage.get('loginInfo')?.UserID ?? 0
   return {
     Page, PageSize, UserID, OperatorID: may(seeAll) ? 0 : UserID,

@@ -9,7 +9,7 @@ import { filterSaleLabelBGColor } from '#src/utils/names.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/txt.ts'
 import { createAddAction, createRowMapper, mapReplyRows, paymentMethodText, type DocumentListQuery, type DocumentList } from '../documentList.ts'
-import { findWalkInNames, parseNumberWithCode, orderQuery } from './queries.ts'
+import { findWalkInNames, parseNumberWithCode, commonQuery } from './queries.ts'
 
 /** Search fields of the list of sales. `selectTypeID` tells the server which column to search; empty = the sale's number. */
 const fields = txt([
@@ -57,7 +57,7 @@ export const sales: DocumentList = {
   add: createAddAction(Right.sell, 0, 1),
   read: async query => {
     const { Data, ...answer } = await httpSalesOrder.getSaleOrderPageListNew({
-      ...orderQuery(query, Right.seeAllSales), ...saleSearchQuery(query),
+      ...commonQuery(query, Right.seeAllSales), ...saleSearchQuery(query),
       OrderFieldsName: 'OrderDate', OrderByMethod: 1, LabelID: query.labels.join(','),
     })
     return mapReplyRows({ ...answer, Data: Data?.SalesOrders, Sum: Data?.TotalPriceFinal }, toSaleRow)

@@ -20,8 +20,8 @@ const quantityText = (count: number) => detailTxt('数量', count)
 /** Losses are valued at cost, which only people with this right may see. */
 const visibleStockValue = (money: number) => may(Right.seeStockCost) ? money : undefined
 
-const createDocumentNumberSearch = (key: string) => ({
-  key,
+const createDocumentNumberSearch = (listKey: string) => ({
+  key: listKey,
   fields: [{ text: '', hint: txt('单据号'), isNumber: true, isDocument: (text: string) => parseDocumentNumber(text) > 0 }],
 }) as const
 

@@ -3,7 +3,7 @@ import { spreadTypedTotalOverLines } from '#src/app/document/amounts.ts'
 import { confirmNegativeStock } from '#src/app/document/stockShortage.ts'
 import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
 import {
-  purchaseEditRefusal, purchaseTerms, refreshStockAndReturnable, purchaseToSend, excludePurchaseFromDebt, type PurchaseView,
+  editedPurchaseRefusal, purchaseTerms, refreshStockAndReturnable, purchaseToSend, excludePurchaseFromDebt, type PurchaseView,
 } from '#src/app/document/purchase/purchaseView.ts'
 import { startReturn } from '#src/app/document/returns.ts'
 import { type ListedDocument, useSavedDocumentActions, updateListedDocument } from '#src/app/document/savedDocument.ts'
@@ -59,7 +59,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
   const save = async (purchase: PurchaseView, next?: () => void) => {
     if (record.isEditing) purchase.saleShipment = spreadTypedTotalOverLines(purchase.saleShipment, purchaseTerms(purchase))
     const refusal = record.isEditing
-      ? await findLatestRefusal(() => purchaseEditRefusal(purchase), () => refreshStockAndReturnable(purchase), saved.isMaybeSaved())
+      ? await findLatestRefusal(() => editedPurchaseRefusal(purchase), () => refreshStockAndReturnable(purchase), saved.isMaybeSaved())
       : undefined
     if (refusal) return void saved.refuse(refusal)
     if (!await saved.isAccepted()) return

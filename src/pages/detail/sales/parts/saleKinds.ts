@@ -2,10 +2,10 @@ import type { Reply, IDOrRefusal } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrderDeletion, SalesOrderInfo } from '#model/sales.ts'
 import type { Refusal } from '#src/app/document/refusals.ts'
-import { returnWithoutSaleRefusal } from '#src/app/document/sale/unlinkedReturn.ts'
+import { unlinkedReturnExcessRefusal } from '#src/app/document/sale/unlinkedReturn.ts'
 import { fetchSale, fetchSaleReturn, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
-import { returnEditRefusal, saleEditRefusal } from '#src/app/document/sale/savedSale.ts'
-import { missingRefundQuestion } from '#src/app/document/sale/missingRefund.ts'
+import { editedReturnRefusal, editedSaleRefusal } from '#src/app/document/sale/savedSale.ts'
+import { tooLowRefundQuestion } from '#src/app/document/sale/missingRefund.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { SavedGoodsKind } from '../../parts/savedGoods.ts'
@@ -31,7 +31,7 @@ export const saleKind: SaleKind = {
   },
   returnRight: Right.takeSalesReturn,
   read: fetchSale,
-  refusal: each => saleEditRefusal(each.stored, each.saleShipment, saleTerms(each)),
+  refusal: each => editedSaleRefusal(each.stored, each.saleShipment, saleTerms(each)),
   put: httpSalesOrder.putSaleOrderInfo,
   remove: httpSalesOrder.delSalesOrder,
 }
@@ -48,9 +48,9 @@ export const saleReturnKind: SaleKind = {
   },
   read: fetchSaleReturn,
   refusal: async each =>
-    returnEditRefusal(each.stored, each.saleShipment, saleTerms(each).customer)
-    ?? returnWithoutSaleRefusal(each.saleShipment, each.customer, each.stored.SaleOrderProducts),
-  question: each => missingRefundQuestion(each.saleShipment, saleTerms(each)),
+    editedReturnRefusal(each.stored, each.saleShipment, saleTerms(each).customer)
+    ?? unlinkedReturnExcessRefusal(each.saleShipment, each.customer, each.stored.SaleOrderProducts),
+  question: each => tooLowRefundQuestion(each.saleShipment, saleTerms(each)),
   put: httpSalesOrder.putSaleReturnOrderInfo,
   remove: httpSalesOrder.delSalesReturnOrder,
   savesBeforePrinting: true,

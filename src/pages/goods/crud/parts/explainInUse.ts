@@ -7,10 +7,10 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/txt.ts'
 
-const createHistoryOpener = (switchTab: number) => (goods: Product) => openHistory(goods, switchTab)
+const createHistoryOpener = (tab: number) => (goods: Product) => openHistory(goods, tab)
 
-const createPageOpener = (page: Path, switchTab: number) =>
-  ({ ProductID, ProductName }: Product) => navigateTo(pageUrl(page, { switchTab, id: ProductID, ProductName }))
+const createPageOpener = (page: Path, tab: number) =>
+  ({ ProductID, ProductName }: Product) => navigateTo(pageUrl(page, { switchTab: tab, id: ProductID, ProductName }))
 
 const documentsPage = '/pages/detail/detail'
 const templatesPage = '/pages/personal/pages/personal/templateManage/templateManage'
@@ -33,8 +33,8 @@ const blockingUses: Partial<Record<number, { name: string, open: (goods: Product
 })
 
 /** Says which kind of document keeps the product from being deleted, and then leads there. */
-export const explainInUse = async (goods: Product, blockingUseID = 0) => {
-  const business = blockingUses[blockingUseID]
+export const explainInUse = async (goods: Product, blockingDocumentKind = 0) => {
+  const business = blockingUses[blockingDocumentKind]
   const content = fillTxt('该货品已发生【{}】数据,请先删除相关数据再操作。', translateTxt(business?.name ?? '其他业务'))
   if (await showModal({ title: '', content })) business?.open(goods)
 }

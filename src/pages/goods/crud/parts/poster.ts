@@ -42,8 +42,8 @@ const writeIntroduction = (pen: Pen, y: number, text: string) => {
  * Draws a poster of a product, with a QR code that opens its promotion. The text is Chinese, like everything for customers.
  * Returns nothing if the picture can't be loaded.
  */
-export const drawPoster = async ({ ProductName, Spec, Introduce, SalePrice = 0 }: PromotedGoods, address: string, link: string) => {
-  const [picture, qrCode] = await Promise.all([loadPicture(address), drawQrCode(link).then(loadPicture)])
+export const drawPoster = async ({ ProductName, Spec, Introduce, SalePrice = 0 }: PromotedGoods, pictureUrl: string, link: string) => {
+  const [picture, qrCode] = await Promise.all([loadPicture(pictureUrl), drawQrCode(link).then(loadPicture)])
   if (!picture || !qrCode) return undefined
   const scale = Math.min(width / picture.width, maxPictureHeight / picture.height)
   const [drawnWidth, drawnHeight] = [picture.width * scale, picture.height * scale]

@@ -14,8 +14,8 @@ export const buildIDPath = (types: readonly ProductType[], parentID: number) => 
 }
 
 /** How many levels a category and its subcategories take: 1 = it has none. */
-const countLevels = (types: readonly ProductType[], id: number): number =>
-  1 + Math.max(0, ...types.filter(({ ParentID }) => ParentID === id).map(({ ProductTypeID }) => countLevels(types, ProductTypeID)))
+const countSubtreeLevels = (types: readonly ProductType[], id: number): number =>
+  1 + Math.max(0, ...types.filter(({ ParentID }) => ParentID === id).map(({ ProductTypeID }) => countSubtreeLevels(types, ProductTypeID)))
 
 /** Why a category can't be moved below the category `parentID`. */
 export const parentRefusal = (types: readonly ProductType[], { ProductTypeID, ParentID }: ProductType, parentID: number) => {
@@ -23,5 +23,5 @@ export const parentRefusal = (types: readonly ProductType[], { ProductTypeID, Pa
   const path = pathFromTop(types, parentID)
   if (path.includes(ProductTypeID)) return txt('不能选择类别的子类别作为上级类别')
   const isMove = parentID !== 0 && parentID !== ParentID
-  return isMove && path.length + countLevels(types, ProductTypeID) > categoryLevels ? txt('分类不能超过5级') : undefined
+  return isMove && path.length + countSubtreeLevels(types, ProductTypeID) > categoryLevels ? txt('分类不能超过5级') : undefined
 }

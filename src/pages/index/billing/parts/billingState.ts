@@ -11,14 +11,14 @@ import { findKind, billingKinds } from './kinds/kinds.ts'
 import { sentOrLatestParty } from './nextDocument.ts'
 import { firstButton, firstTab, allowedButtons, allowedBillingTabs } from './tabs.ts'
 
-const findInitialButton = (requestedTag: string | undefined, hover: Hover) =>
+const initialButtonTag = (requestedTag: string | undefined, hover: Hover) =>
   allowedButtons(hover, may).find(({ tag }) => String(tag) === requestedTag)?.tag ?? firstButton(hover, may)
 
 /** The tab and buttons that the page's address asks for, or else the first ones that the person may use. */
 const findInitialTabs = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => ({
   hover: hover === undefined ? firstTab(may) : allowedBillingTabs(may).find(tab => String(tab.hover) === hover)?.hover,
-  saleButtonTag: findInitialButton(saleButtonTag, 0),
-  purchaseButtonTag: findInitialButton(purchaseButtonTag, 1),
+  saleButtonTag: initialButtonTag(saleButtonTag, 0),
+  purchaseButtonTag: initialButtonTag(purchaseButtonTag, 1),
 })
 
 /** Whether new sales begin as unpaid. They do for employees who may not receive money; the owner and managers choose it on this phone. */
@@ -92,14 +92,14 @@ export const hasUnsavedInput = ({ forms }: BillingState, kind: BillingKind) => {
 export const kindsWithInput = (bill: BillingState) => billingKinds.filter(kind => hasUnsavedInput(bill, kind))
 
 /**
- * Empties a form for the next document. The customer or supplier and the account stay, unless `isForOtherParty`: then the next
+ * Empties a form for the next document. The customer or supplier and the account stay, unless `clearsParty`: then the next
  * document is for another party. If the last document got no reply, its `RequestID` stays too, and saving asks which of the
  * two documents is meant.
  */
-export const clearForm = (bill: BillingState, name: keyof BillingForms, { isForOtherParty = false } = {}) => {
+export const clearForm = (bill: BillingState, name: keyof BillingForms, { clearsParty = false } = {}) => {
   const { [name]: form, pageItem } = bill.forms
   const { RequestID, isUnanswered, at, isRefused } = form
-  const { party, buttonAccount } = isForOtherParty ? newForms()[name] : form
+  const { party, buttonAccount } = clearsParty ? newForms()[name] : form
   bill.forms = { ...bill.forms, [name]: newForms('WarehouseID' in form ? form.WarehouseID : undefined)[name] }
   Object.assign(bill.forms[name], { buttonAccount }, party && { party }, isUnanswered && { RequestID, isUnanswered, at, isRefused })
   if (name === 'pageItem') Object.assign(bill.forms.pageItem, { date: pageItem.date, DeliveryDate: pageItem.DeliveryDate })

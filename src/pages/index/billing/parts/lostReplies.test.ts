@@ -6,7 +6,7 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { setCurrentBalance, bookOpeningStock } from '#server/ledger/typedBalances.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
-import { openTestPhone } from '#server/testing/testPhone.ts'
+import { createTestPhoneEnvironment } from '#server/testing/testPhone.ts'
 import { dumpRecords } from '#server/testing/dumpRecords.ts'
 import { withTypedMoney, withLines } from '#src/app/document/amounts.ts'
 import { readAccounts, readWarehousesIfMissing, type StoreLists } from '#src/app/document/storeLists.ts'
@@ -65,7 +65,7 @@ vi.mock('#src/components/askIfCorrectingLastDocument.ts', () => ({ askIfCorrecti
 const openTestShop = async () => {
   const store = await startFilledTestStore()
   const { api, customer, supplier, goods } = store
-  const phone = openTestPhone(store)
+  const phone = createTestPhoneEnvironment(store)
   phone.activate()
   storage.set('isMaster', true)
   const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '货架', Rank: 9, Status: 1 })).Data)

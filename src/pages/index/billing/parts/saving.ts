@@ -8,7 +8,7 @@ import { oftenGoodsKey, rememberCustomer, rememberGoods } from '#src/app/documen
 import type { Choices } from '#src/app/document/records.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { confirmOverpayment } from '#src/app/document/settle/overpayment.ts'
-import { accountOrDefault, operatorOf, operatorOptionsWithSellerFirst, warehouseIDOrMain, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOrDefault, operatorOf, operatorOptionsWithSellerFirst, warehouseIDOrMainIfZero, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import { uploadPictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
@@ -82,7 +82,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
 
   const resolveChoices = (form: BillingState['forms'][BillingKind['form']]): Choices => ({
     OperatorID: operatorOf(operatorOptionsFor(form), form.OperatorID)?.id ?? 0,
-    WarehouseID: 'WarehouseID' in form ? warehouseIDOrMain(form.WarehouseID, lists.warehouses) : 0,
+    WarehouseID: 'WarehouseID' in form ? warehouseIDOrMainIfZero(form.WarehouseID, lists.warehouses) : 0,
     SettleAccountID: accountOrDefault(lists.accounts, form.buttonAccount)?.SettleAccountID ?? 0,
   })
 
@@ -129,7 +129,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
       return { ...await post(), printed: toPrintInfo }
     }, () => {
       if (afterSave !== 'again') lastSaved.value = reactive(copy(bill))
-      clearForm(bill, kind.form, { isForOtherParty: afterSave !== 'again' })
+      clearForm(bill, kind.form, { clearsParty: afterSave !== 'again' })
       resetAfterSave()
     })
     if (reply.ret && !isDone(reply)) void refreshRefusedForm(bill, kind)

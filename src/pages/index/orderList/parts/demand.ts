@@ -13,7 +13,7 @@ export interface Demand extends ReserveDemand {
  * The quantity that is missing of each product, by day of delivery. Earlier deliveries take from the stock first. The report
  * begins with the latest day, so it is read backwards.
  */
-export const groupDemandByDay = (report: readonly ReserveDemand[], hideZero: boolean) => {
+export const groupDemandByDay = (report: readonly ReserveDemand[], hidesSufficientStock: boolean) => {
   const before = new Map<number, Demand>()
   const rows = report.toReversed().map((row): Demand => {
     const last = before.get(row.ProductID)
@@ -22,7 +22,7 @@ export const groupDemandByDay = (report: readonly ReserveDemand[], hideZero: boo
     before.set(row.ProductID, demand)
     return demand
   })
-  return Map.groupBy(rows.filter(({ need }) => !hideZero || need > 0), ({ DeliveryDate }) => DeliveryDate)
+  return Map.groupBy(rows.filter(({ need }) => !hidesSufficientStock || need > 0), ({ DeliveryDate }) => DeliveryDate)
 }
 
 /** The quantity that is still to be delivered or, if everything was delivered, the ordered quantity. */

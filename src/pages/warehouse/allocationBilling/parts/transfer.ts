@@ -25,12 +25,12 @@ type TransferWarehouses = Pick<TransferForm, 'OutWarehouseID' | 'InWarehouseID'>
  * The two warehouses after one of them was selected. They can't be the same: selecting the other one's warehouse swaps them.
  * If there are only two, selecting one also sets the other.
  */
-export const withChosenWarehouse = (transfer: TransferWarehouses, field: keyof TransferWarehouses, chosen: number, warehouses: readonly Pick<Warehouse, 'WarehouseID'>[]): TransferWarehouses => {
+export const withChosenWarehouse = (transfer: TransferWarehouses, field: keyof TransferWarehouses, chosenID: number, warehouses: readonly Pick<Warehouse, 'WarehouseID'>[]): TransferWarehouses => {
   const otherField = field === 'OutWarehouseID' ? 'InWarehouseID' : 'OutWarehouseID'
-  const rest = warehouses.filter(({ WarehouseID }) => WarehouseID !== chosen)
+  const rest = warehouses.filter(({ WarehouseID }) => WarehouseID !== chosenID)
   const only = rest.length === 1 ? rest[0]?.WarehouseID ?? 0 : 0
-  const facing = transfer[otherField] === chosen ? transfer[field] : transfer[otherField]
-  return { ...transfer, [field]: chosen, [otherField]: facing || only }
+  const facing = transfer[otherField] === chosenID ? transfer[field] : transfer[otherField]
+  return { ...transfer, [field]: chosenID, [otherField]: facing || only }
 }
 
 /** Why the transfer can't be saved. `goods` names the products without enough stock. */

@@ -17,8 +17,8 @@ export const toConfirmLines = (waiting: readonly StockInOutItem[], typed: readon
   })
 
 /** Whether less is waiting than when the lines were read, because a part was confirmed since. */
-export const wasPartConfirmed = (waiting: readonly StockInOutItem[], lines: readonly ConfirmLine[]) =>
-  lines.some(({ ProductID, Amount }) => (waiting.find(item => item.ProductID === ProductID)?.Amount ?? 0) < Amount)
+export const wasPartConfirmed = (waiting: readonly StockInOutItem[], earlierLines: readonly ConfirmLine[]) =>
+  earlierLines.some(({ ProductID, Amount }) => (waiting.find(item => item.ProductID === ProductID)?.Amount ?? 0) < Amount)
 
 export const chosenLines = (lines: readonly ConfirmLine[]) => lines.filter(({ isChosen }) => isChosen)
 

@@ -1,5 +1,5 @@
 import { fetchDocumentCustomer, fetchDocumentSupplier } from '#src/app/document/latestParties.ts'
-import { warehouseIDOrMain } from '#src/app/document/storeLists.ts'
+import { warehouseIDOrMainIfZero } from '#src/app/document/storeLists.ts'
 import { fetchStockUpdater } from '#src/app/document/warehouses.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
@@ -25,7 +25,7 @@ const fetchReturnableAndParty = async ({ SalesOrderID, PurchaseOrderID }: Billin
 export const refreshStockAndReturnable = async (bill: BillingState, kind: GoodsKind) => {
   const form = bill.forms[kind.form]
   const [withStock, { returnable, party } = {}] = await Promise.all([
-    fetchStockUpdater(warehouseIDOrMain(form.WarehouseID), form.items, takesStock(kind)),
+    fetchStockUpdater(warehouseIDOrMainIfZero(form.WarehouseID), form.items, takesStock(kind)),
     fetchReturnableAndParty(form),
   ])
   Object.assign(

@@ -1,5 +1,5 @@
 import type { CustomerOffer } from '#model/customer.ts'
-import { withItemsForCustomer } from '#src/app/document/amounts.ts'
+import { withItemsAtTypedOrCustomerRate } from '#src/app/document/amounts.ts'
 import { freeGoodsNames } from '#src/app/document/refusals.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { readCustomerQuotes } from '#src/app/document/sale/customerQuotes.ts'
@@ -13,7 +13,7 @@ import { billTerms } from './terms.ts'
 /** Changes the lines of a form and recalculates its amounts. */
 export const changeItems = (bill: BillingState, kind: GoodsKind, change: (items: BillLine[]) => BillLine[]) => {
   const form = bill.forms[kind.form]
-  if (form.items.length) Object.assign(form, withItemsForCustomer(form, change(form.items), billTerms(bill, kind)))
+  if (form.items.length) Object.assign(form, withItemsAtTypedOrCustomerRate(form, change(form.items), billTerms(bill, kind)))
 }
 
 /** Reads the customer's quotes, then prices the lines with them. Until then the lines keep their prices. */

@@ -1,7 +1,7 @@
 import { returnRefusal } from '#src/app/document/refusals.ts'
-import { returnWithoutSaleRefusal } from '#src/app/document/sale/unlinkedReturn.ts'
+import { unlinkedReturnExcessRefusal } from '#src/app/document/sale/unlinkedReturn.ts'
 import { printedSale, salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
-import { missingRefundQuestion } from '#src/app/document/sale/missingRefund.ts'
+import { tooLowRefundQuestion } from '#src/app/document/sale/missingRefund.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/txt.ts'
 import GoodsBill from './GoodsBill.vue'
@@ -18,8 +18,8 @@ export const saleReturn: GoodsKind = {
   due: txt('折后应退'),
   paid: txt('本单实退'),
   refusal: async bill => returnRefusal(bill.forms.saleReturn, billTerms(bill, saleReturn))
-    ?? returnWithoutSaleRefusal(bill.forms.saleReturn, bill.forms.saleReturn.party),
-  question: async bill => missingRefundQuestion(bill.forms.saleReturn, billTerms(bill, saleReturn)),
+    ?? unlinkedReturnExcessRefusal(bill.forms.saleReturn, bill.forms.saleReturn.party),
+  question: async bill => tooLowRefundQuestion(bill.forms.saleReturn, billTerms(bill, saleReturn)),
   prepare: ({ forms: { saleReturn: form } }, choices) => {
     const customer = form.party
     const info = salesOrderInfo(form, { customer, ...choices }, true)

@@ -1,6 +1,6 @@
 import { withLines } from '#src/app/document/amounts.ts'
 import { addPieceToReturn } from '#src/app/document/lines.ts'
-import { scanProduct } from '#src/app/document/scanning.ts'
+import { handleScannedCode } from '#src/app/document/scanning.ts'
 import { addScannedGoods } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { txt } from '#src/utils/txt.ts'
@@ -12,7 +12,7 @@ import { billTerms, customerForPrices } from './terms.ts'
  * Scans a product into a return of a sale or purchase. The form begins with all products of that document. The first scan
  * empties it: from then on it has only what was scanned.
  */
-const scanReturnedGoods = (bill: BillingState, kind: GoodsKind, code: string) => scanProduct(code, goods => {
+const scanReturnedGoods = (bill: BillingState, kind: GoodsKind, code: string) => handleScannedCode(code, goods => {
   const form = bill.forms[kind.form]
   const { held = form.items } = form
   const items = addPieceToReturn(form.held ? form.items : [], held, goods)
@@ -24,7 +24,7 @@ const scanReturnedGoods = (bill: BillingState, kind: GoodsKind, code: string) =>
 export const scanIntoBill = (bill: BillingState, kind: GoodsKind, code: string) => {
   const { party, returnable } = bill.forms[kind.form]
   if (returnable) return scanReturnedGoods(bill, kind, code)
-  return scanProduct(code, (goods, offers) => {
+  return handleScannedCode(code, (goods, offers) => {
     const form = bill.forms[kind.form]
     Object.assign(form, addScannedGoods(form, goods, billTerms(bill, kind), customerForPrices(bill, kind), offers))
   }, { customer: 'SupplierID' in party ? undefined : party, ...kind.form === 'pageItem' ? txt({ foundText: '扫码成功', notFoundText: '暂无此货品' }) : {} })

@@ -74,11 +74,11 @@ export const mergeReservation = (latest: EditedReservation, { loaded, typed }: L
 }
 
 /** Changes the customer of a reservation, and with it the prices. */
-export const withCustomer = (reservation: EditedReservation, customer: ChosenCustomer, isNew = false): EditedReservation =>
+export const withCustomer = (reservation: EditedReservation, customer: ChosenCustomer, isNewCustomer = false): EditedReservation =>
   ({
     ...reservation,
     customer,
-    pageItem: repriceForCustomer(reservation.pageItem, reservation.customer, customer, reservationTerms, isNew),
+    pageItem: repriceForCustomer(reservation.pageItem, reservation.customer, customer, reservationTerms, isNewCustomer),
   })
 
 /** The edited reservation for the server. A removed line is sent with quantity 0, since something of it may have been delivered. */
@@ -121,7 +121,7 @@ export const toReservationRequest = ({ stored, pageItem: form, customer, SettleA
 }
 
 /** The amount of the whole reservation (`all`), and the quantity and amount that are still to be delivered (`count` and `open`). */
-export const reservationTotals = (reservation: EditedReservation) => {
+export const orderedAndPendingTotals = (reservation: EditedReservation) => {
   const { ReserveOrderProducts: stored } = reservation.stored
   const lines = toReservationRequest(reservation).ReserveOrderProducts.map(line => {
     const before = stored.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
@@ -139,7 +139,7 @@ export const reservationTotals = (reservation: EditedReservation) => {
  * The label of a line's quantity. Usually the quantity is what is still to be delivered. For a line that was delivered
  * completely, the label says so or, after another quantity was typed, that this is the new total.
  */
-export const countLabel = ({ stored }: EditedReservation, { OrderProductID, count }: BillLine) => {
+export const pendingOrTotalLabel = ({ stored }: EditedReservation, { OrderProductID, count }: BillLine) => {
   const line = stored.ReserveOrderProducts.find(each => each.OrderProductID === OrderProductID)
   if (!line || pendingCount(line)) return txt('待发')
   return count === line.Amount ? txt('已发完') : txt('总数')

@@ -6,7 +6,7 @@ import { invalidateCachedStockAndDebts, maybeSavedText, saveFailureText, useDocu
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
 import { deliveryTerms, pendingLine } from '#src/app/document/reserve/delivery.ts'
 import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
-import { accountOrDefault, warehouseIDOrMain, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOrDefault, warehouseIDOrMainIfZero, type StoreLists } from '#src/app/document/storeLists.ts'
 import { showDiscountRateChange } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { errorText } from '#src/datas/http.ts'
@@ -102,7 +102,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
     if (!await passesAllChecks() || delivery.form !== form) return
     const choices = {
       OperatorID: form.OperatorID,
-      WarehouseID: warehouseIDOrMain(form.WarehouseID, lists.warehouses),
+      WarehouseID: warehouseIDOrMainIfZero(form.WarehouseID, lists.warehouses),
       SettleAccountID: accountOrDefault(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }
     const reply = await sendForm(

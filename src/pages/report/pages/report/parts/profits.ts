@@ -39,11 +39,11 @@ export const profits = {
 export type ProfitGroup = keyof typeof profits
 
 /** The profit in per cent of the sales. There is none if more was returned than sold. */
-export const marginOf = ({ TotalPrice, Profit }: Pick<ProfitRow, 'TotalPrice' | 'Profit'>) =>
+export const marginText = ({ TotalPrice, Profit }: Pick<ProfitRow, 'TotalPrice' | 'Profit'>) =>
   TotalPrice > 0 ? `${groupDigits((Profit / TotalPrice * 100).toFixed(1))}%` : '-'
 
 export const toRankedProfit = ({ name, row }: EarnedProfit) => ({
-  name, sum: row.Profit, note: detailTxt('销售额', formatMoney(row.TotalPrice)), end: detailTxt('毛利率', marginOf(row)),
+  name, sum: row.Profit, note: detailTxt('销售额', formatMoney(row.TotalPrice)), end: detailTxt('毛利率', marginText(row)),
 })
 
 export const openProfitDocuments = (num: ProfitGroup, { row }: EarnedProfit, { startDate, endDate }: DateRange) => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { calculateShares } from './shares.ts'
+import { calculateTotalAndShares } from './shares.ts'
 
-const of = (...sums: number[]) => calculateShares(sums.map((sum, id) => ({ sum, id })), ({ sum }) => sum, ({ id }) => id !== 1)
+const of = (...sums: number[]) => calculateTotalAndShares(sums.map((sum, id) => ({ sum, id })), ({ sum }) => sum, ({ id }) => id !== 1)
 
 test.each([
   ['the largest value comes first, and a hidden row takes up a colour but doesn\'t count in the total',

@@ -11,7 +11,7 @@ export interface RowWithShare<Row> {
 }
 
 /** Sorts rows by their figure, the largest first. A row that isn't shown still takes its colour, but doesn't count in `total`. */
-export const calculateShares = <Row>(rows: readonly Row[], figure: (row: Row) => number, isShown: (row: Row) => unknown) => {
+export const calculateTotalAndShares = <Row>(rows: readonly Row[], figure: (row: Row) => number, isShown: (row: Row) => unknown) => {
   const ranked = rows
     .toSorted((one, other) => figure(other) - figure(one))
     .map((row, index) => ({ row, color: palette[index] }))

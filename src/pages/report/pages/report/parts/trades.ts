@@ -10,13 +10,13 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /** Purchases have other names for the same fields. */
-const toSalesGoodsRow = (
+const purchaseRowToSalesRow = (
   { Img: ProductPic, ProductCount: SalesCount, PriceCount: TotalPrice, ...goods }: PurchaseGoodsRow,
 ): SalesGoodsRow => ({ ...goods, ProductPic, SalesCount, TotalPrice })
 
 const fetchPurchasedGoods = async (start: string, end: string) => {
   const { Data, ...reply } = await httpStat.getPurchaseProductList(start, end)
-  return { ...reply, Data: Data?.map(toSalesGoodsRow) }
+  return { ...reply, Data: Data?.map(purchaseRowToSalesRow) }
 }
 
 /**

@@ -20,7 +20,7 @@ export const areaLevels = txt([
 ])
 
 /** The record joins province, city, county and street with commas. The street can contain commas too. */
-export const toDelivery = ({ DeliveryMan, DeliveryMobile, DeliveryAddress }: Store, user?: Pick<User, 'UserName' | 'Mobile'>): Delivery => {
+export const toReceiver = ({ DeliveryMan, DeliveryMobile, DeliveryAddress }: Store, user?: Pick<User, 'UserName' | 'Mobile'>): Delivery => {
   const parts = DeliveryAddress ? DeliveryAddress.split(',') : []
   return {
     name: DeliveryMan || user?.UserName || '',
@@ -40,14 +40,14 @@ export const findAreasBelow = (areas: readonly Area[], places: readonly string[]
 }
 
 /** Outside of China an address has no province, city and county: then `address` holds all of it. */
-export const hasProvinceAndCity = ({ places }: Delivery) => !getLanguage().hasWordSpaces || places.length > 0
+export const isChineseAddress = ({ places }: Delivery) => !getLanguage().hasWordSpaces || places.length > 0
 
 /** An unchanged phone number is accepted, even if it isn't valid. */
 export const deliveryError = (delivery: Delivery, stored?: Delivery) => {
   const { name, tel, places, address } = delivery
   if (!name.trim()) return txt('收货人不能为空')
   if (!mayKeepMobile(tel.trim(), stored?.tel)) return txt('请填写正确的手机号码')
-  const missing = hasProvinceAndCity(delivery) && areaLevels.find((_level, depth) => !places[depth])
+  const missing = isChineseAddress(delivery) && areaLevels.find((_level, depth) => !places[depth])
   if (missing) return missing.missing
   if (!address.trim()) return txt('详细地址不能为空')
 }
