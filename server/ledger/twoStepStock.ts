@@ -155,7 +155,7 @@ export const adjustWaitingUnits = (
  * Adds products of a transfer that have left one warehouse to those that wait to enter the other. Negative `units` undo
  * this; the result is false if some of them have entered already.
  */
-export const adjustGoodsInTransit = ({ db, StoreID }: StoreContext, transferID: number, ProductID: number, units: number) => {
+export const adjustGoodsInTransit = ({ db, StoreID }: StoreContext, transferID: number, ProductID: number, units: number): boolean => {
   const [waiting] = db.all<{ Units: number, Rest: number }>(`
     insert into waitinggoods (StoreID, Source, ROrderID, ProductID, WarehouseID, Units, Rest)
     select StoreID, 'DBD', OrderID, ?3, InWarehouseID, ?4, ?4 from stocktransfer where StoreID = ?1 and OrderID = ?2

@@ -13,7 +13,7 @@ type CopiedFields = Pick<Product, 'BarCode' | 'ImageList' | 'Introduce'>
  * Copies the products of an offer into the caller's store, with the offered price as purchase price. Products that were
  * copied before, or whose bar code the store already has, are left out. 203 means that none was left to copy.
  */
-export const copyOfferedGoods = (call: Call, ID: number) => {
+export const copyOfferedGoods = (call: Call, ID: number): { ret: 201 | 203 } => {
   const { db, StoreID } = call
   const { StoreID: sender, IsCopy, lines } = requireOfferedGoods(db, ID)
   if (!IsCopy || sender === StoreID) refuse('您没有复制权限')

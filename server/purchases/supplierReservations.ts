@@ -65,7 +65,7 @@ const discountRateOf = (lines: readonly SupplierLine[]) => {
  * A purchase has a single discount rate, of 100% at most. If the deliveries don't fit this, their lines get the prices that
  * were really paid, so that each product can be returned at its own price.
  */
-const unifyDiscountRates = (deliveries: readonly SupplierLine[][]) => {
+const unifyDiscountRates = (deliveries: readonly SupplierLine[][]): SupplierLine[] => {
   const lines = deliveries.flat()
   const rates = new Set(deliveries.map(discountRateOf))
   if (rates.size === 1 && Math.max(...rates) <= 1) return lines

@@ -108,7 +108,7 @@ export const dayOf = (date: Date) => stamp(date).slice(0, 10)
 
 export const unixSeconds = (date: Date) => Math.floor(date.getTime() / 1000)
 
-const normalizeDate = (value: unknown) => {
+const normalizeDate = (value: unknown): string => {
   const written = String(value)
   const compact = /^(\d{4})(\d{2})(\d{2})?$/.exec(written)
   if (compact) return compact.slice(1).filter(Boolean).join('-')

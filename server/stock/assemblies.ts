@@ -62,7 +62,7 @@ const sent = z.object({
   RequestID: text,
 })
 
-const saveAssembly = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof sent>) => {
+const saveAssembly = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof sent>): number => {
   const { db, StoreID, UserID, now } = call
   checkMayEnterFee(call, data.Expend)
   const items = sentItems.map((item, ItemID) => {

@@ -52,7 +52,7 @@ const sent = z.object({
   OptionalDate: dateTime, WarehouseID: int, RequestID: text,
 })
 
-const saveLoss = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
+const saveLoss = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>): number => {
   const { db, StoreID, UserID: Operator, now } = call
   const { ProductID, ScrapCount } = loss
   if (ScrapCount <= 0) refuse('报损数量不能为0')

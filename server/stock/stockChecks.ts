@@ -82,7 +82,7 @@ const calculateStockWhenCounted = (call: Call, ProductID: number, WarehouseID: n
  * Changes the stock by the difference between the counted quantity and the ledger's stock at the time of counting. The old
  * stock that the phone sends is ignored.
  */
-const saveStockCheck = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, RequestID }: z.infer<typeof sent>) => {
+const saveStockCheck = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, RequestID }: z.infer<typeof sent>): number => {
   const { db, StoreID } = call
   const OrderID = assignNumber(call, 'PDD', RequestID, mayCorrect(call))
   deleteStockCheck(call, OrderID)

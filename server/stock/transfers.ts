@@ -63,7 +63,7 @@ const createTransferMovements = (
   accountMovement(SettleAccountID, -Cost),
 ]
 
-const saveTransfer = (call: Call, { StockTransfer: transfer, StockTransferItems, RequestID }: z.infer<typeof sent>) => {
+const saveTransfer = (call: Call, { StockTransfer: transfer, StockTransferItems, RequestID }: z.infer<typeof sent>): number => {
   const { db, StoreID } = call
   checkMayEnterFee(call, transfer.Cost)
   const OutWarehouseID = requireWarehouseID(call, transfer.OutWarehouseID)

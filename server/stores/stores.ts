@@ -52,7 +52,7 @@ const optionalText = requiredText.optional()
 const newStoreFields = z.object({ ShopName: text, IndustryID: int, BusinessMode: int, Address: text, Tel: text, QQ: text })
 
 /** Creates a store, or changes the one that an earlier try of the same submission created. */
-const upsertStore = (call: Call, sent: z.infer<typeof newStoreFields>) => {
+const upsertStore = (call: Call, sent: z.infer<typeof newStoreFields>): number => {
   const { db, UserID, now, submission } = call
   const fields = { ...sent, ShopName: requireShopName(sent.ShopName) }
   const earlierID = earlierRecordID(call, 'store')

@@ -21,7 +21,7 @@ export const fetchForCurrentStore = async <T>(call: Promise<Reply<T>>, valueIfMi
 }
 
 /** Reads the store's settings, such as two-step stock, and stores them on the phone, where pages find them. */
-export const readStoreConfig = async () => {
+export const readStoreConfig = async (): Promise<StoreConfig | undefined> => {
   const config = await fetchForCurrentStore<StoreConfig>(httpStore.getStoreConfig(), { StockInOut: 0 })
   if (config) storage.set('storeConfig', config)
   return config

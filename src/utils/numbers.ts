@@ -5,7 +5,7 @@ import { asWritten } from '#src/utils/txt.ts'
 const parseLeadingNumber = (value: unknown) => typeof value === 'number' ? value : parseFloat(String(value))
 
 /** Returns the value unchanged if it has no more than `maxDecimals` decimals, else a text with exactly this many. */
-export const toFixed = (value: number | string, maxDecimals: number) => {
+export const toFixed = (value: number | string, maxDecimals: number): number | string => {
   const [whole = '', fraction = '', ...more] = String(value).split('.')
   const plain = more.length ? `${whole}.${fraction}` : value
   const isTiny = typeof value === 'number' && String(value).includes('e-')

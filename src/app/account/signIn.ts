@@ -43,7 +43,7 @@ export const keepSignIn = async (token: string, user: User, digest = '') => {
   storage.set('lastLoginTime', formatTime())
 }
 
-const acceptLoginResult = async ({ Token, User }: LoginResult, digest?: string) => {
+const acceptLoginResult = async ({ Token, User }: LoginResult, digest?: string): Promise<User | string> => {
   if (!Token || !User) return translateTxt('siml_stop账号停用')
   await keepSignIn(Token, User, digest)
   // An old date, so that the phone reads all products again.

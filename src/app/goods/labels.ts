@@ -80,7 +80,7 @@ export const wrapToPaper = (fields: readonly string[], size: Size) => {
 }
 
 /** The text under the bars: the digits of the code, then the fields. */
-export const textUnderBarCode = (code: string, lines: readonly string[]) => [
+export const textUnderBarCode = (code: string, lines: readonly string[]): string => [
   `\t\t${' '.repeat(Math.max(0, Math.min(9, columns - code.length)))}${code}`,
   ...lines.map(line => `${' '.repeat(indent)}${line}`),
   '',

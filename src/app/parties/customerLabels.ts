@@ -6,7 +6,7 @@ import { httpCustomer } from '#src/datas/customer.ts'
 export const maxLabels = 3
 
 /** Adds or removes a label. Undefined if there would be too many. */
-export const toggleLabel = (chosen: CustomerLabel[], label: CustomerLabel) => {
+export const toggleLabel = (chosen: readonly CustomerLabel[], label: CustomerLabel): CustomerLabel[] | undefined => {
   const others = chosen.filter(({ ID }) => ID !== label.ID)
   if (others.length < chosen.length) return others
   return chosen.length < maxLabels ? [...chosen, label] : undefined

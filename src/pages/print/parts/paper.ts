@@ -62,7 +62,7 @@ export const wrapWords = (text: string, { width }: Paper, isMixed = true) => (is
  * in Latin letters have space for more characters and are split between words, even if they contain Chinese ones
  * (`isMixed`).
  */
-export const splitName = (name: string, { columns, nameLength }: Paper, isMixed = false) => {
+export const splitName = (name: string, { columns, nameLength }: Paper, isMixed = false): { start: string, rest: string } => {
   const room = columns.name - 1
   const start = !isMixed && /[\u2e80-\u9fff]/.test(name)
     ? name.slice(0, nameLength)
@@ -74,7 +74,7 @@ export const splitName = (name: string, { columns, nameLength }: Paper, isMixed 
  * The spaces after each cell of a row, except for the last cell, the amount. If the line is too long, the columns move
  * closer together; `fits` says whether that was enough.
  */
-export const calculateGaps = (cells: readonly string[], { width, columns }: Paper) => {
+export const calculateGaps = (cells: readonly string[], { width, columns }: Paper): { gaps: string[], fits: boolean } => {
   const minGaps = [1, minGapFor(cells), minGapFor(cells)]
   const wanted = [columns.name, columns.quantity, columns.price]
     .map((column, index) => Math.max(minGaps[index] ?? 1, column - printedWidth(cells[index] ?? '')))

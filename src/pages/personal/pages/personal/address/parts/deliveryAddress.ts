@@ -43,7 +43,7 @@ export const findAreasBelow = (areas: readonly Area[], places: readonly string[]
 export const isChineseAddress = ({ places }: Delivery) => !getLanguage().hasWordSpaces || places.length > 0
 
 /** An unchanged phone number is accepted, even if it isn't valid. */
-export const deliveryError = (delivery: Delivery, stored?: Delivery) => {
+export const deliveryError = (delivery: Delivery, stored?: Pick<Delivery, 'tel'>) => {
   const { name, tel, places, address } = delivery
   if (!name.trim()) return txt('收货人不能为空')
   if (!mayKeepMobile(tel.trim(), stored?.tel)) return txt('请填写正确的手机号码')
