@@ -137,7 +137,7 @@ test('after a store\'s data were deleted, a phone that still shows an old docume
   expect(await page.getByText('店铺的数据已被删除').count()).toBe(0)
 })
 
-test('an owner who has deleted the store\'s data can go on working at once, also in other tabs', async () => {
+test('after deleting the store\'s data and signing in again, an owner can go on working, also in tabs that were already open', async () => {
   const page = await openPhoneWithExpenseInSecondStore(owner)
   const tab = await page.context().newPage()
   await beginExpense(tab, '40')

@@ -228,13 +228,13 @@ test('a first store whose reply got lost is not created twice when its form is s
 })
 
 test.each([
-  ['the former employee\'s password is refused for a new one', () => {}, '小孙', 'abc123', true],
-  ['a password that the former employee has chosen is refused for a new one', ({ reset }) => reset(), '小孙', 'own123', true],
-  ['any other password is accepted for a new one', () => {}, '小孙', 'sun456', false],
-  ['the former employee\'s password is accepted for a new one if nobody ever signed in with it', ({ db, qian }) => { db.update('user', { LastStoreID: 0 }, { UserID: qian }) }, '小孙', 'abc123', false],
-  ['the former employee can get the old password again', () => {}, '小钱', 'abc123', false],
+  ['can\'t be given the former one\'s password', () => {}, '小孙', 'abc123', true],
+  ['can\'t be given a password that the former one has chosen', ({ reset }) => reset(), '小孙', 'own123', true],
+  ['can be given any other password', () => {}, '小孙', 'sun456', false],
+  ['can be given the former one\'s password if nobody ever signed in with it', ({ db, qian }) => { db.update('user', { LastStoreID: 0 }, { UserID: qian }) }, '小孙', 'abc123', false],
+  ['can be given the former one\'s password if both have the same name', () => {}, '小钱', 'abc123', false],
 ] satisfies [string, (shop: Shop) => unknown, string, string, boolean][])(
-  'when an owner adds an employee with a former employee\'s phone number, %s',
+  'a new employee with the phone number of a former one %s',
   async (_name, before, name, password, isRefused) => {
     const all = await openShop()
     const { db, enter, remove, signIn, member, qian } = all
@@ -317,7 +317,7 @@ test('an accepted invitation to a removed employee gives the account a new passw
 })
 
 test.each([
-  ['gives a new password and ends all sign-ins if nobody had proved the number', async ({ remove, ownShop }) => {
+  ['gives a new password and ends all sign-ins if nobody had proved the phone number', async ({ remove, ownShop }) => {
     await remove()
     ownShop()
   }, 'abc123', true],
@@ -331,7 +331,7 @@ test.each([
     await remove()
   }, 'abc123', false],
 ] satisfies [string, (shop: Shop) => Promise<void>, string, boolean][])(
-  'accepting an invitation gives a new password unless the person is known already: it %s',
+  'accepting an invitation %s',
   async (_name, before, password, isNew) => {
     const all = await openShop()
     const { db, call, accept, owner, signIn, sms, qian } = all

@@ -363,7 +363,7 @@ test('a visitor who proves a phone number gets an account with a store, and the 
     .toMatchObject({ UserID: known?.User?.UserID, Mobile: '13900000003', WxNickName: '小明', Role: 1 })
 })
 
-test('wrong guesses from a stranger don\'t end another person\'s code, and all networks of one provider together get at most 120 codes a day', async () => {
+test('another person\'s wrong guesses don\'t invalidate a code, and all networks of one provider share a limit of 120 codes a day', async () => {
   const { app, owner, sms, smsCode } = openSignInPage()
   const from = async (remoteAddress: string, path: string, payload: string) =>
     (await app.inject({ method: 'POST', url: `/salesapi/api${path}`, payload, remoteAddress })).json<Reply>().ret

@@ -227,7 +227,7 @@ test.each<[string, ChosenCustomer, number, object]>([
 })
 
 test(
-  'removing the last quoted product gives the other lines their usual prices back, except for typed and saved prices',
+  'when no line with a quote is left, the others return from wholesale to their usual prices, except for typed and saved ones',
   () => {
     const agent = { ...member(), CustomerType: 2 as const }
     const lines = toBillLines([1, 2, 3].map(ProductID => ({ ...lineOf(10), ProductID, RetailPrice: 10, WholesalePrice: 9, AgentPrice: 8 })))

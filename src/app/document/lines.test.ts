@@ -22,7 +22,7 @@ test.each<[string, number[], ChosenCustomer, Quote[]]>([
   ['a customer with a quote of 0 as if there were none', [10, 10, 10], customer(0), [offer(1, 0)]],
 ])('products are priced for %s', (_, expected, to, offers) => expect(prices(priceLinesFor(to, cart, offers))).toEqual(expected))
 
-test('a product without a wholesale price costs the next wholesale customer its retail price', () => {
+test('if a wholesale customer replaces another customer, a product without a wholesale price costs its retail price', () => {
   const bare = toBillLines([goods(1, { WholesalePrice: 0 })])
   for (const before of [priceLinesFor(customer(2), bare), priceLinesFor(customer(0), bare, [offer(1, 6)])]) {
     expect(prices(priceLinesFor(customer(1), before.map(line => prepareLineForRepricing(line))))).toEqual([10])

@@ -11,7 +11,7 @@ const mine = { ID: 7, UserID: 1, Price: 48.5 }
 const ofAColleague = { ...mine, UserID: 2 }
 
 test.each<[string, Partial<ClaimForm>, right: number | undefined, refusal: string | undefined]>([
-  ['can be saved if it is new', { Price: 0.01 }, undefined, undefined],
+  ['that is new can be saved without the right to enter expenses', { Price: 0.01 }, undefined, undefined],
   ['is refused if its amount is 0', { ...mine, Price: 0 }, Right.otherExpense, '请输入正确的金额'],
   ['can be saved by the employee who entered it', mine, undefined, undefined],
   ['that is already paid is refused without the right to enter expenses', { ...mine, Status: 1 }, undefined, '没有相关权限'],

@@ -67,7 +67,7 @@ test.each<[string, ((sale: SaleView) => unknown)[], boolean]>([
   ['not typed if another customer was chosen after typing it', [reprice, choose(another)], false],
   ['typed if it was typed after another customer was chosen', [choose(another), reprice], true],
   ['typed if another customer was created after typing it', [reprice, choose(another, 'goods')], true],
-  ['typed if another customer was created, and gets the price that was agreed before', [choose(another, 'goods')], true],
+  ['typed if the sale keeps it for a newly created customer', [choose(another, 'goods')], true],
   ['not typed if the sale has got its own customer back', [choose(another), reprice, choose(own)], false],
 ])('an edited sale tells the server that the price in its first line was %s', async (_, steps, isTyped) => {
   const sale = sold()

@@ -146,7 +146,7 @@ test('a print slip leaves out debts and other income of 0, and without members a
   expect(names(cash).filter(name => !names(sale).includes(name))).toEqual(['会员卡支付', '积分抵扣'])
 })
 
-test('a printed remark names the size of its product', () => {
+test('the printed remark of a product begins with the product\'s name and size', () => {
   const trousers = { ...water, ProductName: '高腰直筒牛仔裤', Desc: '改短3cm' }
   expect(text({ ...sale, products: [{ ...trousers, Spec: '30', Desc: '' }, { ...trousers, Spec: '32' }] }))
     .toContain('备注： \t高腰直筒牛 32(改短3cm)\n')
