@@ -93,7 +93,7 @@ test('a list of 45 sales is loaded page by page, and shows none twice if another
   expect([read.length, new Set(read).size]).toEqual([45, 45])
 })
 
-test('a late reply for one list of documents doesn\'t appear in the list that was opened next; a salesperson sees everybody\'s sales', async () => {
+test('a late reply for one list of documents doesn\'t appear in the list that was opened next', async () => {
   const seller = store.addEmployee('小李', 4)
   const [own, others] = [await sell(7, '2022-07-01', seller), await sell(9, '2022-07-01')]
   const { page, screen, row, expectText, tab } = await open('2022-07-01', { ...store.signIn(seller), roleStr: '1,3,15,16,17,18' })

@@ -274,7 +274,7 @@ test('a house number such as 18-2-301 after a Uyghur name reads from left to rig
   }
 })
 
-test('in Uyghur, a customer\'s record shows a house number before the name on the right, and one after the street on the left', async () => {
+test('in Uyghur, a house number at the start of a customer\'s name is on the right, one at the end of the address on the left', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '18-2-301 ئابلىز', Address: 'قەشقەر 18-2-301' })
   const phone = await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, { ...store.owner, Language: 'zh_UEY' })
   expect(await readFromLeft(phone.locator(topPage).getByText('ئابلىز'))).toMatch(/182301$/)

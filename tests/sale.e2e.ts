@@ -162,7 +162,7 @@ test('changing the quantity of a sale on credit doesn\'t make it paid; a product
     .toEqual({ Price: 12.5, TotalPrice: 50 })
 })
 
-test('adding products to a sale removes the discount that was typed before; the next sale shows whose card and which account would pay', async () => {
+test('adding products to a sale removes the discount that was typed before; the next sale keeps the customer and the account', async () => {
   const [pot, cup] = [
     await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, Amount: 10 }),
     await store.addGoods({ ProductName: '茶杯', RetailPrice: 90, Amount: 10 }),

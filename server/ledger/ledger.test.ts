@@ -126,7 +126,7 @@ test('the costs of a store are corrected even if another store always has more t
   expect(db.get('select 1 from costdue where StoreID = 2')).toBeUndefined()
 })
 
-test('a product that was sold below stock 0 costs the price of its next purchase', () => {
+test('if a product was sold below stock 0, its cost becomes the price of its next purchase', () => {
   const { cost, buy, sell } = setUp()
   buy(1, 1, 10, 2)
   sell(1, 2, 15)

@@ -167,7 +167,7 @@ test('a delivery can be deleted only after the customer\'s store has deleted its
   expect(await remove()).toBe(200)
 })
 
-test('a reservation by a supplier\'s own store is listed among the customer\'s purchases only if that store\'s owner had proved the phone number before', async () => {
+test('a reservation that a supplier saves for another store is listed there only if the supplier\'s phone number was proved before', async () => {
   const { api, buy, call, db, seller, goods, reserve, listed, signIn } = await openLinkedStores()
   await buy('POST', '/supplier', { SupplierName: '瓷厂', Mobile: '13900000005' })
   // The phone number belongs to an invited employee, who hasn't proved it, and becomes the owner of the supplier's store.

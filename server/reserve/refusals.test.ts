@@ -21,7 +21,7 @@ const deliver = (CustomerID: unknown) => () => api('POST', '/salesorderinfo', {
 })
 
 test.each<Refusal>([
-  ['a deposit below 0', reserve({ EarnestMoney: -20 }), -1, '金额不能小于零', reserve()],
+  ['a reservation with a deposit below 0', reserve({ EarnestMoney: -20 }), -1, '金额不能小于零', reserve()],
   ['an edit of a colleague\'s reservation without the right to see it', edit(ofOwner), -403, '没有相关权限', edit(ofSalesperson)],
   ['delivering a reservation to another customer', deliver(otherCustomer), -1, '该订单属于其他客户', deliver(customer)],
 ])('%s is refused and stores nothing', (_, ...refusal) => expectRefusal(db, ...refusal))

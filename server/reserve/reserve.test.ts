@@ -32,15 +32,15 @@ test.each<[string, Goods[], Goods[], number[]]>([
 ])('deliveries are counted for the right lines of a reservation: %s', (_name, ordered, sold, sent) => expect(sentOf(ordered, sold).map(({ SendedAmount }) => SendedAmount)).toEqual(sent))
 
 test.each<[string, Goods[], Goods[], number[]]>([
-  ['exact to the cent', [[3, 33.3333, '', 100]], [[1, 33.3333, '', 33.34]], [33.34]],
+  ['exactly to the cent', [[3, 33.3333, '', 100]], [[1, 33.3333, '', 33.34]], [33.34]],
   [
-    'the first of two equal lines first',
+    'in the first of two equal lines before the second one',
     [[2, 0.335], [2, 0.335]],
     [[1, 0.335, '', 0.34], [1, 0.335, '', 0.34], [1, 0.335, '', 0.34]],
     [0.67, 0.35],
   ],
   ['at the reserved price, even if some pieces were sold for less', [paid], [[2, 10], [3, 8]], [50]],
-])('the price of what was delivered is taken off the reserved line: %s', (_name, ordered, sold, asked) =>
+])('a delivery reduces the undelivered amount of a reservation %s', (_name, ordered, sold, asked) =>
   expect(sentOf(ordered, sold).map(({ SendedTotalPrice }) => SendedTotalPrice)).toEqual(asked))
 
 test('a delivery is refused if a colleague has delivered in the meantime, or if all is delivered', async () => {

@@ -90,7 +90,7 @@ test.each([
   expect((await openLink(LinkKey, typed)).Data).toMatchObject({ OrderID })
 })
 
-test.each([['sale', 0], ['sales return', 1]])('the link to a %s ends when the document gets another customer', async (_, IsReturn) => {
+test.each([['sale', 0], ['sales return', 1]])('the shared link to a %s stops working when the document gets another customer', async (_, IsReturn) => {
   const path = IsReturn ? '/salesreturnorderinfo' : '/salesorderinfo'
   const OrderID = await sell(path)
   const { LinkKey } = await share(OrderID, '', IsReturn)
@@ -121,7 +121,7 @@ test('a link still opens if a chat app has added a character to its end', async 
   for (const stuck of ['%E3%80%82', ')', '_']) expect((await openLink(LinkKey + stuck)).Data).toMatchObject({ OrderID })
 })
 
-test('a link stays when its sale goes from a walk-in to a stored customer, and ends when the sale goes back to the walk-in', async () => {
+test('the shared link to a sale still works after a walk-in customer is replaced by a stored one, but not after the reverse change', async () => {
   const save = (method: 'POST' | 'PUT', CustomerID: number, OrderID?: number) => api<number>(method, '/salesorderinfo', {
     SalesOrder: { OrderID, CustomerID, TotalPriceFinal: 8, Pay: 8, SettleAccountID: cash },
     SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 8, TotalPrice: 8 }],

@@ -37,7 +37,7 @@ test.each([
   ['whose body is a text in double quotes is accepted', 'PUT', `api/user/homepage/${token}`, '"1,4,10"', { ret: 204 }],
   ['whose body is a text in single quotes is accepted', 'PUT', `api/user/headpic/${token}`,
     `'uploadfile/202405/${'a'.repeat(32)}.png'`, { ret: 204 }],
-  ['for the account returns what the earlier requests have saved', 'GET', `api/user/info/${token}`, undefined,
+  ['for the user account returns the picture and home page that earlier requests have saved', 'GET', `api/user/info/${token}`, undefined,
     { Data: { DefaultHome: 2, HomePage: '1,4,10', UserPic: `uploadfile/202405/${'a'.repeat(32)}.png` } }],
   ['for a code to a registered phone number is refused with -2', 'POST', 'api/verifycode/sms', '13800000001', { Data: '-2' }],
   ['with a word in place of a number is refused', 'POST', `api/store/notice/page/${token}`, '{"Page":"first"}', { ret: -400 }],
@@ -69,7 +69,7 @@ test('a file of an older release of the app gets status 404', async () => {
   expect(await app.inject('/assets/first-BNnEsv6u.js')).toMatchObject({ statusCode: 404 })
 })
 
-test('a second store gets a warehouse, and the brand of its owner', async () => {
+test('a new store of an owner gets a warehouse, and the brand of the owner\'s other stores', async () => {
   await api('POST', '/group', { GroupName: '晨光', LogoPath: '', Creater: '1' })
   await api('POST', '/store/new/', { ShopName: '三店', GroupID: 0 })
   const { Data: stores } = await api<{ StoreID: number, GroupID: number }[]>('GET', '/store/list')

@@ -84,7 +84,7 @@ test('an old sale whose price was reduced by the store\'s expense refunds only t
   expect(readBalances()).toEqual(before)
 })
 
-test('a return that gave the customer credit can be edited and deleted after its sale was settled', async () => {
+test('a return that gave the customer credit can be edited and deleted even if the sale had been settled before the return', async () => {
   const before = readBalances().customer
   const sale = await sell([line(10, 10)], { Pay: 90 })
   const receipt = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 10, SettleAccountID: cash, SalesOrderIDs: `${sale}` })

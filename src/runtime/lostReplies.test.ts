@@ -82,7 +82,7 @@ test('a person whose tab was closed before the reply came is told once, in the s
   expect(await (await openTab('last')).start(anna)).toEqual([false])
 })
 
-test('a lost reply is forgotten once the store\'s data were deleted', async () => {
+test('a person is no longer told about a lost reply after the store\'s data were deleted', async () => {
   const first = await openTab('first')
   first.hold(anna)
   first.die()

@@ -45,7 +45,7 @@ test('the name of a settle account or employee is found by an id that is a numbe
   expect(getStaffName(0, [{ UserID: 0, UserName: '店长' }])).toBe('店长')
 })
 
-test('large numbers are shown in the unit of the language, such as 1500.00K, or in full if the language is set to this', () => {
+test('large numbers are shown with a unit, such as 1500.00K, or in full, depending on the language', () => {
   const told = [999_999.5, 1_500_000, 2_843_237.4, 4_805_207_750.4]
   const figures = () => [...told.map(formatNumToUnit), formInt(12_345), changeTwoDecimal(-46_000), groupDigits(-0.1234)]
     .map(figure => figure.replace(/\u00A0/g, ' '))

@@ -99,7 +99,7 @@ test('two people edit the lines of one sale: what each has changed, added and re
     .toEqual([[1, 2, 20], [2, 7, 70], [6, 1, 10], [5, 9, 90], [8, 1, 10]])
 })
 
-test('a new line that got the id of a removed one keeps its quantity, though the removed one was edited', () => {
+test('an edit of a line that a colleague has removed doesn\'t change the colleague\'s new line, even if that got the same id', () => {
   const [oil, salt] = [goods(1, { OrderProductID: 72 }), goods(2, { OrderProductID: 72 })]
   const merged = mergedLines(toBillLines([salt]), { loaded: toBillLines([oil]), typed: toBillLines([{ ...oil, count: 4 }]) })
   expect(merged.map(({ ProductID, count, OrderProductID }) => [ProductID, count, OrderProductID])).toEqual([[2, 1, 72], [1, 4, undefined]])

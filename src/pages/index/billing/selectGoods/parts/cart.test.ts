@@ -67,8 +67,8 @@ test.each([
 })
 
 test.each([
-  ['typed', 1.1, 1], ['retail', 1.6, 2], ['wholesale', 1.3, 3], ['agent', 1.4, 4],
-] as const)('the %s price of a line is %s after the prices of the product have changed', (_, price, PriceType) => {
+  ['typed', 'stays', 1.1, 1], ['retail', 'becomes', 1.6, 2], ['wholesale', 'becomes', 1.3, 3], ['agent', 'becomes', 1.4, 4],
+] as const)('after the prices of a product have changed, the %s price of a line %s %s', (_kind, _change, price, PriceType) => {
   const latestGoods: LatestGoods = {
     ...water(0), GroupID: 0, StoreID: 1, Code: '', ProductNumber: '', ProductTypeID: 0, BrandID: 0, WarehouseID: 0,
     Amount: 9, InitialStock: 0, InitialCost: 0, PurchaseCost: 0, RetailPrice: 1.6, WholesalePrice: 1.3, AgentPrice: 1.4,

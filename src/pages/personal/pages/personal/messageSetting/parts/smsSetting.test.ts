@@ -6,7 +6,7 @@ const mobile = '13900000001'
 test.each([
   ['with a warning but no phone number are refused', {}, '请输入有效的手机号码'],
   ['with a warning at 0 remaining messages are refused', { SmsWarningMobile: mobile, SmsWarningCount: 0 }, '请输入有效的预警条数'],
-  ['with a complete warning are accepted', { SmsWarningMobile: mobile, SmsWarningCount: 50 }, undefined],
+  ['with a warning at 50 remaining messages and a phone number are accepted', { SmsWarningMobile: mobile, SmsWarningCount: 50 }, undefined],
   ['with the warning switched off and without phone numbers are accepted', { WarningStatus: 0 }, undefined],
   ['with an invalid phone number for stock warnings are refused', { WarningStatus: 0, StockWarningMobile02: '1390000000' }, '请输入有效的手机号码'],
 ] as const)('text message settings %s', (_, typed, refusal) => {
