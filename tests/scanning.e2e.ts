@@ -402,7 +402,7 @@ test('codes scanned into the product picker while it is loading are added, and i
   await expectTotal('10.70')
 })
 
-test('a product scanned while a dialog is open is added to the same purchase after "cancel", and to the next one after "confirm"', async () => {
+test('a product scanned while the app asks whether to save a purchase is added to it after "cancel", to the next one after "confirm"', async () => {
   const { screen, scan, answerDialog, expectText, tap } = await openWithScanner('/pages/index/billing/billing?hover=1&purchaseButtonTag=1')
   await scan('可乐')
   await expectText('可乐')

@@ -107,7 +107,7 @@ test('customers and suppliers with a duplicate name, or with documents, are refu
   expect((await api('GET', '/store/customer/receivables/sum')).Data).toBe(0)
 })
 
-test('employees can delete their follow-up notes for a day, the owner can delete all', async () => {
+test('employees can delete a follow-up note for 24 hours, the owner at any time', async () => {
   const { api, addCustomer, addEmployee } = shop()
   const { UserID, api: seller } = addEmployee(ownRecordsRole)
   const CustomerID = await addCustomer('张三', { OperatorID: UserID })

@@ -84,7 +84,7 @@ test('a store has the default receipt template until it saves its own', async ()
   expect((await read()).printFoot).toBe('再见')
 })
 
-test('all employees can choose the fields of a receipt, but only the owner and managers change its texts', async () => {
+test('all employees can choose the fields of a print slip, but only the owner and managers can change its texts', async () => {
   const { addEmployee } = shop
   const save = async (RoleID: number, words: string, selected: 0 | 1) => {
     const { api: as } = addEmployee(RoleID)

@@ -168,7 +168,7 @@ test('a form that was refused can succeed when it is sent again', async () => {
   expect(await invite()).toBe(201)
 })
 
-test('an async request that is sent twice at the same time runs once, and no stored reply contains a sign-in token', async () => {
+test('a registration that is sent twice at the same time runs once, and no stored reply contains a sign-in token', async () => {
   const person = { Mobile: '13900000077', Password: digestOf('abc123') }
   const GUID = createProof({ db }, person.Mobile, 'newNumber')
   const register = () => send('h', 'POST', '/user/regsiter', { ...person, GUID }, '')

@@ -234,7 +234,7 @@ test('a server refuses to open the database of a newer release, and doesn\'t cha
   expect(db.get('pragma user_version')).toEqual({ user_version: 999 })
 })
 
-test('the upgrade links stores that trade with each other, and adds the purchase\'s store to sales and reservations', () => {
+test('the upgrade links stores that trade with each other, and adds the buying store to sales and reservations', () => {
   const { db, row } = openUpgradedDb()
   const [supplying, buying] = [1, 2]
   db.insert('user', { UserName: '王店长', Mobile: '13800000001', Created: '' })

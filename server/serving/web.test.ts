@@ -30,7 +30,7 @@ test.each([
   ['shop.example/"><script>', 'http://shop.example/%22%3E%3Cscript%3E/icon-512.png'],
   ['"><script>', 'icon-512.png'],
   ['shop"onload=alert(1)', 'http://shop&quot;onload=alert(1)/icon-512.png'],
-])('the preview of a link to %s has the picture %s', async (host, picture) => {
+])('a page requested with the Host header %s has the link preview picture %s', async (host, picture) => {
   const folder = createTestFolder()
   copyFileSync('checkOrder.html', join(folder, 'checkOrder.html'))
   const app = fastify()

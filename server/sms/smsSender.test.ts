@@ -56,7 +56,7 @@ test.skipIf(process.platform === 'win32')('a shell script as gateway receives ea
   expect(JSON.parse(readFileSync(join(dataDir, 'taken'), 'utf8'))).toEqual(message)
 })
 
-test.skipIf(process.platform === 'win32')('a gateway script that hangs is ended after 10 s with its child processes', async () => {
+test.skipIf(process.platform === 'win32')('a script that sends text messages is ended with its child processes if it hangs for 10 s', async () => {
   const said = vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => {

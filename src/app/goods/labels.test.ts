@@ -66,13 +66,14 @@ test('a product gets as many labels as its quantity, or as the settings say', ()
   expect(repeatForEachLabel(goods, { ...defaultLabelSettings(), printNumber: 1 })).toEqual(goods)
 })
 
-test.each<[inPieces: boolean, above: number, below: number, length: number]>([
-  [true, 1, 1, 256], [true, 0, 1, 226], [true, 4, 1, 346], [false, 1, 1, 256], [false, 0, 0, 256], [false, 1, 4, 346],
-])('on paper with a label every 256 dots, a label with blank lines (sent in pieces: %s, %d at the top, %d at the bottom) takes %d dots', (
-  inPieces, printTopRowHeight, printBottomRowHeight, length,
+test.each<[phone: 'iPhone' | 'Android phone', above: number, below: number, length: number]>([
+  ['Android phone', 1, 1, 256], ['Android phone', 0, 1, 226], ['Android phone', 4, 1, 346],
+  ['iPhone', 1, 1, 256], ['iPhone', 0, 0, 256], ['iPhone', 1, 4, 346],
+])('if an %s prints a label of 256 dots with %d blank lines at the top and %d at the bottom, it takes %d dots of paper', (
+  phone, printTopRowHeight, printBottomRowHeight, length,
 ) => {
   expect(printOn(
     '58*30',
-    Uint8Array.from(bytesOf(rice, { ...defaultLabelSettings(), printTopRowHeight, printBottomRowHeight }, inPieces)),
+    Uint8Array.from(bytesOf(rice, { ...defaultLabelSettings(), printTopRowHeight, printBottomRowHeight }, phone !== 'iPhone')),
   ).length).toBe(length)
 })

@@ -76,7 +76,7 @@ test.each<[string, Step[], { [Name in keyof BillingForms]?: object }]>([
     ['otherExpense', { supplier }],
   ], { otherExpense: { otherCompany: supplier }, purchaseShipment: { party: walkInSupplier } }],
 
-  ['a customer chosen from the list gets their own price instead of a typed one', [
+  ['when a customer is chosen from the list, their own price replaces the typed price of a product', [
     ['saleShipment', { cart: [typed] }], ['saleShipment', chosenFromList(wholesale)],
   ], { saleShipment: { totalAmount: 80 } }],
   ['a customer who was just created gets the typed price', [

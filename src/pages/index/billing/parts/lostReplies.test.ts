@@ -269,7 +269,7 @@ test('a return that takes back more points than the customer has is refused and 
   expect(await save(saleReturn)).toBe('保存单据成功')
 })
 
-test('new limits for the quantities of a return change neither a return that may already be saved nor an emptied form', async () => {
+test('a return that may already be saved keeps its quantity limits if the server sends new ones; an emptied form gets none', async () => {
   const { api, bill, customer, cash, goods } = await openTestShop()
   const line = { ProductID: goods, Price: 10 }
   const SalesOrder = { CustomerID: customer, SettleAccountID: cash, OrderDate: '2026-07-10 10:00:00' }
