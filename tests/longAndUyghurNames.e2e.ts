@@ -170,7 +170,7 @@ test('above the buttons of a sale, a long Uyghur customer name is shortened in t
   expect(isSeen).toBe(true)
 })
 
-test('a Uyghur name has no line break after the hyphen of a number, where the hyphen would look like a minus', async () => {
+test('no line of a Uyghur product name ends with a number and its hyphen ("1-"), which would look like "-1"', async () => {
   const { ProductID } = await store.addGoods({ ProductName: 'قەشقەر گۆشلۈك نان 1-دەرىجىلىك', Amount: 9 })
   const findWidthsWithTornHyphen = async (page: string) => {
     const phone = await store.openPage(page, { ...store.owner, Language: 'zh_UEY' })
@@ -326,7 +326,7 @@ test('a long product size doesn\'t run out of its row in the list of customers w
     text.getBoundingClientRect().right <= (text.closest('.main')?.getBoundingClientRect().right ?? 0) + 1)).toBe(true)
 })
 
-test('in a stock check, a long remark begins right behind its label', async () => {
+test('on the page of a stock check, a product\'s long remark begins right behind its label, not on a new line', async () => {
   const goods = await store.addGoods({ ProductName: '窗帘', Description: '左边货架第二层，靠窗的那一排，先卖去年剩下的', Amount: 9 })
   const shoppingArr = [{
     ...goods, unitName: '个', count: 0, price: 0, depositCount: 9, realCount: 9, cost: 0,

@@ -147,26 +147,26 @@ test(
 test.each([
   ['refused while the person still works there', () => {}],
   ['refused if the person was removed from the staff', ({ remove }) => remove()],
-  ['refused if the person proved the number only before leaving', async ({ reset, mark }) => {
+  ['refused if the person proved the mobile number only before leaving', async ({ reset, mark }) => {
     await reset()
     await mark(false)
   }],
-  ['allowed if the person has proved the number after leaving', async ({ reset, mark }) => {
+  ['allowed if the person has proved the mobile number after leaving', async ({ reset, mark }) => {
     await mark(false)
     await reset()
   }, 201],
-  ['refused if the person proved the number after leaving, but was then removed', async ({ reset, mark, remove }) => {
+  ['refused if the person left, proved the mobile number and was then removed', async ({ reset, mark, remove }) => {
     await mark(false)
     await reset()
     await remove()
   }],
-  ['refused if the person proved the number after leaving, but came back and left again', async ({ reset, mark }) => {
+  ['refused if the person left, proved the mobile number, came back and left again', async ({ reset, mark }) => {
     await mark(false)
     await reset()
     await mark(true)
     await mark(false)
   }],
-  ['refused if the person proved the number after leaving only by another owner\'s invitation', async ({ db, mark, accept, rival, rivals, member, qian }) => {
+  ['refused if, after leaving, only another owner\'s invitation proved the mobile number', async ({ db, mark, accept, rival, rivals, member, qian }) => {
     await mark(false)
     await accept(rival)
     const { StoreUserID } = db.get<{ StoreUserID: number }>(
@@ -181,7 +181,7 @@ test.each([
     await remove()
   }, 201],
 ] satisfies [string, (shop: Shop) => unknown, number?][])(
-  'a first store can be opened in an employee\'s account only after the person left and then proved the number: %s',
+  'creating a store in an employee\'s account is %s',
   async (_name, leave, ret = -1) => {
     const all = await openShop()
     const { db, call, StoreID, qian = 0 } = all

@@ -52,7 +52,7 @@ test('correcting the price of a part corrects the assembled product, its sale, i
   expect(await api('POST', '/scraporder/list', {})).toMatchObject({ Data: { ScrapStatScrapTypeList: [{ LossMoney: 870 }] } })
 })
 
-test('assembling and taking apart on one day costs parts at their price just before, also after a correction', async () => {
+test('correcting a purchase price also corrects the cost of a product that was assembled and taken apart on the same day', async () => {
   const { add, buy, assemble, costs } = await openWorkshop()
   const [tea, box, gift] = [await add('茶叶'), await add('盒子'), await add('礼盒')]
   await buy('2024-05-02', [[tea, 10, 20]])

@@ -82,7 +82,7 @@ test('a typed debt in a customer\'s record changes it by the difference, so sale
   expect(Data?.map(supplier => supplier.Payables)).toEqual([-3, 10])
 })
 
-test('customers and suppliers with a duplicate name, or with documents, are refused with the expected code', async () => {
+test('a customer\'s duplicate number, a supplier\'s duplicate name and deleting a customer with documents are refused', async () => {
   const { api, db, StoreID, addCustomer, addSupplier, addEmployee } = shop()
   const busy = await addCustomer('张三', { CustomerNumber: '1' })
   const idle = await addCustomer('李四', { Receivables: 9 })

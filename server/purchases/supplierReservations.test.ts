@@ -316,10 +316,10 @@ test('freight from a supplier\'s store adds to the debt, but not to the cost of 
 })
 
 test.each([
-  ['an older phone, which doesn\'t know the freight, leaves it paid in full', 72, { Pay: 54 }, 66],
-  ['an older phone, which doesn\'t know the freight, keeps a partial payment', 30, { Pay: 30 }, 30],
-  ['a newer phone can lower the payment', 72, { Pay: 54, SalesOtherIncome: 12 }, 54],
-])('a purchase with freight is edited to fewer products: %s', async (_, paid, sent, Pay) => {
+  ['an older release, the freight stays paid', 72, { Pay: 54 }, 66],
+  ['an older release, a partial payment stays the same', 30, { Pay: 30 }, 30],
+  ['the current release, the payment is saved as it was sent', 72, { Pay: 54, SalesOtherIncome: 12 }, 54],
+])('if a purchase with freight is edited to fewer products on a phone with %s', async (_, paid, sent, Pay) => {
   const { buy, goods, reserve, deliver, takeIn } = await openLinkedStores()
   const SupplierID = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy<number>('POST', '/product', { ProductName: '茶杯' })).Data ?? 0

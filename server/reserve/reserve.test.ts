@@ -65,7 +65,7 @@ test('a delivery is refused if a colleague has delivered in the meantime, or if 
   expect(readBalances()).toMatchObject({ stock: 90, customer: 100 })
 })
 
-test('a reservation form from before an update is recognised when it is sent again, even after a delivery', async () => {
+test('a reservation form that was sent before an update of the server is recognised when it is sent again, even after a delivery', async () => {
   const { api, db, customer, goods } = await startFilledTestStore()
   const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10 }
   const reserve = () => api('POST', '/sales/reserveorder/v2', {

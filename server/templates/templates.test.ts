@@ -79,7 +79,7 @@ test('a template\'s line keeps four decimals of its quantity, and the size typed
   expect((await api('DELETE', `/model/order/${ID}`)).ret).toBe(200)
 })
 
-test('templates are listed by kind, the newest first', async () => {
+test('each kind of template has a list of its own, with the newest first', async () => {
   const save = (ModelName: string) =>
     api('POST', '/model/order', { OrderModel: { ModelName }, OrderModelProductList: [{ ProductID: goods, Count: 1 }] })
   for (const name of ['一月', '二月', '三月']) expect((await save(name)).ret).toBe(201)

@@ -15,7 +15,7 @@ vi.mock('#src/app/goods/latestGoods.ts', () => ({
   fetchLatestGoods: async () => ({ ret: 200, Data: new Map([flour, sugar].map(goods => [goods.ProductID, goods])) }),
 }))
 
-test('a stock check that begins with a product values it at its purchase price if it has no cost yet', async () => {
+test('a stock check opened from a product\'s page values the product at its purchase price if it has no cost yet', async () => {
   await countStock(flour)
   expect(storage.get('shoppingArr')).toMatchObject([{ ProductID: 5, depositCount: 10, realCount: 10, cost: 12 }])
 })

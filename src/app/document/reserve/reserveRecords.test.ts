@@ -19,19 +19,19 @@ const sale = (fields: Partial<SalesOrder>): SalesOrder => ({
 })
 
 test.each<[string, Partial<ReserveOrder>, number, SalesOrder[], { due: number, open: number, rate?: number }]>([
-  ['only a deposit was paid', {}, 10,
+  ['the total less the deposit if nothing is delivered yet', {}, 10,
     [],
     { due: 300, open: 200 }],
-  ['a part is delivered and paid', { Status: 1, RemainEarnestMoney: 0 }, 4,
+  ['the products still to be delivered if the others are paid', { Status: 1, RemainEarnestMoney: 0 }, 4,
     [sale({ TotalPriceFinal: 180, EarnestPay: 100, Pay: 80 })],
     { due: 120, open: 120 }],
-  ['all is delivered and paid', { Status: 2, RemainEarnestMoney: 0 }, 10,
+  ['nothing if all is delivered and paid', { Status: 2, RemainEarnestMoney: 0 }, 10,
     [sale({ TotalPriceFinal: 180, EarnestPay: 100, Pay: 80 }), sale({ TotalPriceFinal: 108, Pay: 108 })],
     { due: 288, open: 0, rate: 96 }],
-  ['all is delivered, the last part on credit', { Status: 2, RemainEarnestMoney: 0 }, 10,
+  ['the unpaid part of the last delivery if the earlier one is settled', { Status: 2, RemainEarnestMoney: 0 }, 10,
     [sale({ TotalPriceFinal: 180, OpenAmount: 180, IsRepayment: 1 }), sale({ TotalPriceFinal: 120, Pay: 20 })],
     { due: 300, open: 100 }],
-])('a printed reservation asks only for what is unpaid, if %s', (_, fields, pieces, sales, { due, open, rate = 100 }) => {
+])('a printed reservation asks the customer to pay %s', (_, fields, pieces, sales, { due, open, rate = 100 }) => {
   const { order: printed } = printedReservation({ ...order, ...fields }, [crates(pieces)], sales)
   expect([printed.TotalPriceFinal, printed.discountRate, printedUnpaidAmount(printed)]).toEqual([due, rate, open])
 })

@@ -109,7 +109,7 @@ test('a saved sale that gets another customer is paid in money, not by the card 
   }
 })
 
-test('an employee without the right to receive money can\'t raise the money received for a saved sale', () => {
+test('if an employee without the right to receive money raises the amount of a saved sale, the money received stays the same', () => {
   const view = sold(byCard)
   storage.set('isMaster', false)
   const terms = saleTerms(view)

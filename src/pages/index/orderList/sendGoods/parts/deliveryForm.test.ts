@@ -48,8 +48,8 @@ test.each<[string, DeliveryForm, string | undefined]>([
   ['to a walk-in customer is refused if the deposit would have to pay a part', withPayment(delivery(50, WalkInRetailCustomer, [line(100)]), 50), '零售客户/批发客户不能欠款'],
   ['to a walk-in customer who pays in full is accepted', withPayment(delivery(50, WalkInRetailCustomer, [line(100)]), 100), undefined],
   ['without products is refused', withPayment(delivery(50, known, []), 20), '货品信息不能为空'],
-  ['of 100,000,000 is refused', delivery(0, known, [line(100_000_000)]), 'siml_ovflow折收'],
-  ['of 99,999,999.99 only needs a confirmation that it isn\'t paid', delivery(0, known, [line(99_999_999.99)]), 'siml_实收小于应收'],
+  ['worth 100,000,000 is refused', delivery(0, known, [line(100_000_000)]), 'siml_ovflow折收'],
+  ['worth 99,999,999.99 only needs a confirmation that it isn\'t paid', delivery(0, known, [line(99_999_999.99)]), 'siml_实收小于应收'],
 ])('a delivery %s', (_, sent, text) => expect(refusalOrQuestion(sent)).toBe(text))
 
 test('a delivery whose reservation was changed by others drops what they delivered, adds what they added, and keeps what was typed', () => {
