@@ -103,7 +103,7 @@ test('if the second tap of an accidental double tap slides down a little, the pa
   expect(await screen.locator('.van-pull-refresh__track').evaluate(track => track.style.transform)).toBe('')
 })
 
-test('if the phone freezes for a moment after a tap, an impatient second tap saves no sale', async () => {
+test('if the phone freezes after a tap on "done" in the product picker, a second tap doesn\'t save the sale', async () => {
   const { page, button, thumb, expectPage } = await open(
     '/pages/index/billing/billing?hover=0&saleButtonTag=1',
     { viewport: { width: 360, height: 640 } },

@@ -191,7 +191,7 @@ test('adding products to a sale removes the discount that was typed before; the 
   await expect.poll(() => field('会员卡扣款').evaluate(input => input === document.activeElement)).toBe(true)
 })
 
-test('the amount received stays visible at the bottom of a sale, also after one without payment, and of a return', async () => {
+test('a sale shows the amount received at the bottom of its form, even if it is 0; a return shows the amount given back', async () => {
   const beans = await store.addGoods({ ProductName: '红豆', RetailPrice: 10, Amount: 10 })
   await store.callApi('POST', '/customer', { Name: '林记小馆' })
   const { page, screen, pickGoods, chooseParty, tap, expectPage } = await openForm()

@@ -117,7 +117,7 @@ const cup = { ...lineOf(90), ProductID: 2 }
 test.each<[string, GoodsForm, BillLine[], Terms, number, number]>([
   ['adding a product ends a discounted amount that was typed', roundedOff,
     [tea, cup], walkIn, 100, 190],
-  ['a higher quantity ends a discounted amount that was typed', roundedOff,
+  ['raising the quantity of a product removes the discounted amount typed for the whole sale', roundedOff,
     [{ ...tea, count: 2, goodsMoney: 200 }], walkIn, 100, 200],
   ['a product that replaces one at half price has its full price', halfPrice,
     [cup], walkIn, 100, 90],

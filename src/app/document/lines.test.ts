@@ -84,7 +84,7 @@ test.each<[string, Partial<CartLine>, string | undefined]>([
   ['is refused with more pieces than were sold', { count: 4 }, 'siml_货品超过销售单中数量'],
   ['may have as many pieces as were sold', { count: 3 }, undefined],
   ['is refused with quantity 0', { count: 0 }, '数量请输入非零值'],
-  ['is refused with an amount of 100 million', { price: 100_000_000 }, '金额大于或等于1亿，超出界限'],
+  ['is refused with a price of 100 million', { price: 100_000_000 }, '金额大于或等于1亿，超出界限'],
 ])('a line of a return %s', (_, change, refusal) => {
   const [line] = toBillLines([goods(1, change)])
   expect(line && lineRefusal(line, [], [{ ProductID: 1, count: 3 }])).toBe(refusal)

@@ -169,7 +169,7 @@ const counter = { customer: WalkInRetailCustomer }
 const withCount = (count: number) => form.items.slice(0, 1).map(item => ({ ...item, count }))
 
 test.each<[title: string, refusal: string | undefined, Partial<GoodsForm>, Partial<Terms>?]>([
-  ['is accepted without changes', undefined, {}],
+  ['can be saved even if nothing was changed', undefined, {}],
   ['is accepted if the customer has fewer than 0 points', undefined, {}, { customer: { ...customer, MemberPoints: -12 } }],
   ['is refused with more points than one sale may use', '输入积分不能大于最大可用积分', { pointDebit: 22 }],
   ['is refused with more points than the customer has', '输入积分不能大于剩余积分', { pointDebit: 20 }, { customer: { ...customer, MemberPoints: 19 } }],

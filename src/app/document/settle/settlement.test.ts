@@ -29,7 +29,7 @@ test.each<[string, DebtRow[], number, DebtRow[], number]>([
   expect(form).toMatchObject({ totalAmount: amount, relevanceOrderList: after, debtParty: 3 })
 })
 
-test('a notice says that a linked sale has replaced a typed part payment, but not that a second one has raised the amount', () => {
+test('linking a sale to a receipt shows a notice that the typed amount was replaced; linking a second sale shows no notice', () => {
   const form = { ...newSettleForm(), totalAmount: 70 }
   linkDebts(form, 3, [row(1, 100)])
   linkDebts(form, 3, [row(1, 100), row(2, 20)])

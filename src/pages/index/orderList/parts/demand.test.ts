@@ -7,7 +7,7 @@ const row = (ProductID: number, Amount: number, SendAmount: number, StoreAmount:
 test.each([
   ['negative if the stock is sufficient', row(1, 4, 1, 10), 10, -7],
   ['positive if the stock is too small', row(1, 15, 0, 10), 10, 5],
-  ['calculated from the ordered quantity if all was delivered', row(1, 4, 4, 3), 3, 1],
+  ['the ordered quantity less the stock if everything was already delivered', row(1, 4, 4, 3), 3, 1],
 ])('the missing quantity of a product is %s', (_name, report, remain, need) => {
   expect([...groupDemandByDay([report], false).values()]).toMatchObject([[{ remain, need }]])
 })
