@@ -195,7 +195,7 @@ test('pages that couldn\'t be loaded in advance without a network still open onc
   await expectText('张三')
 })
 
-test('without a network, a report that is opened for the first time shows its title and an error, and the tabs still work', async () => {
+test('without a network, a report that is opened for the first time shows its title and an error, and the tab bar still works', async () => {
   const page = await store.openPage('/pages/personal/pages/personal/personal')
   const { tap, expectText, expectPage } = phoneActions(page)
   await expectText('退出')

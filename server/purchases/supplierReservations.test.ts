@@ -55,7 +55,7 @@ const openLinkedStores = async () => {
   return { api, buy, call, signIn, db, seller, sellerOwner, buyer, customer, goods, reserve, deliver, listed, takeIn, balances }
 }
 
-test('a reservation by a supplier\'s own store is listed among the customer\'s purchases until it is copied into one', async () => {
+test('the purchase list of a customer\'s store shows a reservation made by the supplier\'s store until it is copied into a purchase', async () => {
   const { api, buy, db, seller, sellerOwner, buyer, goods, reserve, listed, takeIn, balances } = await openLinkedStores()
   // This supplier has the name of the other store, but another phone number. So that store's reservation isn't listed as a purchase.
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000009' })).Data
@@ -333,7 +333,7 @@ test.each([
   expect((await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data?.PurchaseOrder).toMatchObject({ SalesOtherIncome: 12, Pay })
 })
 
-test('a form that is sent again makes no second purchase, but products delivered since then make another one', async () => {
+test('a supplier\'s delivery is copied into one purchase even if the form is sent twice; products delivered later get another one', async () => {
   const { buy, seller, goods, reserve, deliver, takeIn, balances } = await openLinkedStores()
   await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
   await buy('POST', '/product', { ProductName: '茶杯' })

@@ -64,7 +64,7 @@ test.each([
   expect([await sendIncome(name, 10, 20, 0, undefined, { try: second }), incomes(name)]).toEqual([201, [10]])
 })
 
-test('a request without an ID for its try is saved, even after a phone has reported invalid IDs as given up', async () => {
+test('a request without a `try` header is saved, even after the phone has reported invalid tries as given up', async () => {
   serverTime = Date.now()
   await app.inject({ method: 'GET', url: `${apiRoot}/otherincomeid/${token}`, headers: { 'given-up': ',undefined,unnamed' } })
   expect(await sendIncome('unnamed', 10, 20)).toBe(201)

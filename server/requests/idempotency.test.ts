@@ -60,7 +60,7 @@ const ageStoredReplies = () => {
   deleteOldReplies(db)
 }
 
-test.each(['sale', 5])('a seller without the right to edit can correct their own sale for five minutes, and nobody else\'s (`RequestID` %o)', async RequestID => {
+test.each([['a text', 'sale'], ['a number', 5]])('a seller without the right to edit can correct their own sale for five minutes, and nobody else\'s (with %s as `RequestID`)', async (_, RequestID) => {
   const { Data: ProductID } = await api<number>('POST', '/product', { ProductName: '茶叶', Amount: 9 })
   const [mine, other] = [employ('小李', 4), employ('小王', 4)]
   const sell = (Pay: number, as: string, name: string | number = RequestID, time = '10:00:00', line = {}) =>

@@ -17,7 +17,7 @@ const load = () => Promise.reject(new TypeError())
 
 test.each([
   ['which the person has asked for', () => {}, () => void loadChunk(load).catch(() => {})],
-  ['missing since the start', () => void loadWhenOnline(load), () => void stack.push(createPage('/pages/index/index'))],
+  ['that was already missing when it started', () => void loadWhenOnline(load), () => void stack.push(createPage('/pages/index/index'))],
 ])('the app reloads to get an app file %s, but never while somebody is typing', async (_name, begin, goOn) => {
   trackFirstTapOrKey()
   begin()

@@ -41,7 +41,7 @@ test.each([
   ['comes back when the sale is unlinked', 400, (form: SettleForm) => { linkDebts(form, 3, [row(1, 100, false)]) }],
   ['comes back when the sale was settled elsewhere', 400, (form: SettleForm) => { Object.assign(form, mergeDebtsAndListChanges(form, []).form) }],
   ['comes back when another customer is chosen', 400, (form: SettleForm) => { unlinkDebtsOfOthers(form, { CustomerID: 4, Name: '李四', CustomerType: 0 }) }],
-  ['doesn\'t come back if the amount was emptied since', 0, (form: SettleForm) => {
+  ['doesn\'t come back on unlinking if the field was emptied since', 0, (form: SettleForm) => {
     linkDebts(form, 3, [])
     form.totalAmount = 0
     linkDebts(form, 3, [row(1, 100)])

@@ -21,6 +21,6 @@ test.each<[string, Person, string | undefined, boolean, number[]]>([
   expect(gridModules(offered(person), homePage, stockDocuments).map(({ id }) => id)).toEqual(shown)
 })
 
-test('the chosen links are saved in the order of the grid', () => {
+test('links for the home screen\'s grid are saved in the order of the grid, not in the order in which they were chosen', () => {
   expect(sortChosenModules([10, 1, 4, 2, 6, 12])).toEqual([1, 2, 4, 10])
 })

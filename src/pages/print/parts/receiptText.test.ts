@@ -123,7 +123,7 @@ test.each<[description: string, line: Partial<PrintedLine>, paper: '1' | '2', ro
   expect(printed.split('金额\n')[1]?.split('---')[0]).toBe(row)
 })
 
-test('a print slip that is sent in pieces begins with eight more spaces; without a shop name it shows that of the app', () => {
+test('the first line of a print slip begins with eight more spaces if the phone sends the slip to the printer in pieces', () => {
   expect(text({ ...sale, storeInfo: undefined }, '1', true).split('\n')[0]).toBe(`\t\t${' '.repeat(8 + 15)}Vantrel进销存`)
 })
 

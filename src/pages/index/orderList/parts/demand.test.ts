@@ -12,7 +12,7 @@ test.each([
   expect([...groupDemandByDay([report], false).values()]).toMatchObject([[{ remain, need }]])
 })
 
-test('the earliest delivery takes from the stock first, even if its row is hidden', () => {
+test('in the list of products missing for deliveries, the earlier delivery gets the stock first, even if its row is hidden', () => {
   const [later, sooner] = [row(1, 8, 0, 10, '2024-05-12 00:00:00'), row(1, 18, 12, 10, '2024-05-10 00:00:00')]
   expect([...groupDemandByDay([later, row(2, 1, 0, 5, later.DeliveryDate), sooner], true)])
     .toMatchObject([[later.DeliveryDate, [{ ProductID: 1, remain: 4, need: 4 }]]])

@@ -59,7 +59,7 @@ test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
 test.each([
   ['the first price of a product without one changes its line', [water(10, 0)], water(0, 0), { count: 10, price: 96 }, prices, [[10, 96]]],
   ['in a quote, another price with a quantity changes the product\'s only line', [water(3)], water(0), { count: 100, price: 1.2, Spec: '大瓶' }, offer, [[100, 1.2, '大瓶']]],
-  ['in a cart for quantities only, the price 0 adds no gift but changes the line', [water(3)], water(0), { count: 5, price: 0 }, counts, [[5, 0]]],
+  ['in a cart where only quantities matter, a typed price of 0 changes the product\'s line instead of adding a gift', [water(3)], water(0), { count: 5, price: 0 }, counts, [[5, 0]]],
 ])('%s', (_, cart, goods, typed, mode, expected) => {
   const held = findLineToIncrease(cart, goods, mode)
   const { changed, added } = cartChoicesWithTypedLine(cart, { ...withPriceAndSpecFrom(goods, held), ...typed }, held, mode)

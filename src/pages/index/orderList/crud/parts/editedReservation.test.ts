@@ -42,7 +42,7 @@ test.each<[string, ChosenCustomer[], number[]]>([
   expect(toReservationRequest(order).ReserveOrderProducts.map(({ IsTyped }) => IsTyped)).toEqual([prices[0] === 70, false])
 })
 
-test('a line that another person has deleted is ordered again if its quantity was changed on this phone', () => {
+test('a line that another person has deleted from a reservation is ordered again if its quantity was changed on this phone', () => {
   const order = typed()
   const loaded = { ...order, pageItem: toEditedForm(order.stored, []) }
   const stored = { ReserveOrder, ReserveOrderProducts: [line(2, 0)] }

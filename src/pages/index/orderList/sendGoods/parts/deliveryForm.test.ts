@@ -94,7 +94,7 @@ test('a typed discount of a delivery stays if others deliver a part, and ends if
   expect([fewer, more]).toMatchObject([{ discountRate: 50, amountReceivable: 20 }, { discountRate: 100, amountReceivable: 560 }])
 })
 
-test('the sale of a delivery has the id of its reservation, and its lines share the discount unless everything is a gift', () => {
+test('the lines of a delivery share its discount, but keep their full amounts if the whole delivery is free', () => {
   const sent = delivery(0, known, [line(10, 10)])
   const saleAt = (discountRate: number, amountReceivable: number) =>
     toDeliverySale({ ...sent, form: { ...sent.form, discountRate, amountReceivable } }, choices, true)
