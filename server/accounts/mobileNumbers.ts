@@ -23,8 +23,10 @@ import type { Call } from '#server/requests/http.ts'
  * can take the number without a code. Nobody can reset its password. If this owner invites the number, the invitation is for the
  * account's person.
  *
- * Phones remember numbers and passwords. So a new person must not get a password that the former one knows. And in an account that
- * an owner created nobody can open a first store, unless the person `left` and has proved the number since (`mayCreateFirstStore`).
+ * Phones remember numbers and passwords. So a new person must not get a password that the former one knows.
+ *
+ * In an account that an owner created nobody can open a first store, because the next person with the number could take over that
+ * store. The only exception is a person who `left` and has proved the number since (`mayCreateFirstStore`).
  */
 
 /**

@@ -355,7 +355,8 @@ test('a visitor who proves a phone number gets an account with a store, and the 
     .toMatchObject([204, { StoreID: Data?.StoreID, Role: 1, ShopName: '13900000001' }])
   expect((await visit('13900000001', proof)).ret).toBe(-1)
 
-  // A visitor who has signed in through WeChat gets the number and the store in the same account, and is in the store at once.
+  // If the visitor has already signed in through WeChat, that account gets the number and the new store, and the visitor is in
+  // the store at once.
   const { Data: known } = await ask<LoginResult>('POST', '/user/applet/regsiter/login', { Code: 'ming', AppKey: key, WxName: '小明' })
   const token = known?.Token ?? ''
   expect((await visit('13900000003', await prove('13900000003', 1), token)).ret).toBe(204)

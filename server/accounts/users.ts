@@ -126,8 +126,8 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
 }
 
 /**
- * Whether the person may open a first store. A shop's SIM goes from one employee to the next, so in an account that an owner
- * created the person must have left, and have proved the number since.
+ * Whether the person may open a first store. If an owner created the account, the number may be the shop's: the next employee
+ * who gets the SIM could take over the new store. So the person must have left, and have proved the number since.
  */
 export const mayCreateFirstStore = ({ Maker, IsRegained, State }: Account) => !Maker || IsRegained === 1 && State === 'left'
 

@@ -11,7 +11,10 @@ export const createDiskQuotaRunner = (db: Db) => {
   let day = ''
   let last = { UserID: 0, size: sizeOf() }
 
-  /** Counts the growth since the last measurement for that measurement's person. It is negative if their request was undone. */
+  /**
+   * Counts the growth since the previous call for the person whom that call named, because their request has run since. The
+   * growth is negative if that request was undone.
+   */
   const countGrowth = (UserID: number) => {
     const size = sizeOf()
     const all = (addedBytesByUser.get(last.UserID) ?? 0) + size - last.size

@@ -20,7 +20,7 @@ const maxIdleReaderTime = 600_000
 
 /**
  * Runs slow reads, such as reports over years, one after the other in a process with its own database connection, so that
- * the counter doesn't wait. A request whose caller has disconnected is skipped.
+ * no sale waits for them. A request whose caller has disconnected is skipped.
  */
 export const createSlowReadRunner = (file: string, maxIdle = maxIdleReaderTime) => {
   let reader: ChildProcess | undefined

@@ -204,7 +204,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     )
     for (const { StoreID, OrderID } of corrected) recalculateReservation({ db, StoreID }, OrderID)
   } },
-  // If a customer's store deleted its purchase, the reservation still named it, and neither store could change it.
+  // If a customer's store deleted its purchase, the reservation still named that purchase, and neither store could change the
+  // reservation.
   { after: db => db.exec(`
     update reserveorder set PurchaseOrderID = 0 where PurchaseOrderID > 0 and not exists (
       select 1 from customer join purchaseorder as bought on bought.StoreID = CustomerStoreID
