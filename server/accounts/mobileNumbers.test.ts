@@ -190,8 +190,8 @@ test.each([
     const HasLeft = db.get<{ works: number | null }>('select max(IsValid) as works from storeuser where UserID = ?', qian)?.works === 0
       ? 1
       : 0
-    // If the store is refused, an employee marked as having left is told to reset the password: this proves the number, and
-    // then they can open one. All others are told to register with a number of their own.
+    // If creating the store is refused, an employee marked as having left is told to reset the password: this proves the
+    // number, and then they can create a store. All others are told to register with a number of their own.
     const Msg = ret < 0 ? expect.stringContaining(HasLeft ? '用“忘记密码”重设密码' : '用您自己的手机号免费注册') : undefined
     expect((await call<User>(token, 'GET', '/user/info')).Data).toMatchObject({ MayOpenStore: ret < 0 ? 0 : 1, HasLeft })
     expect(await call(token, 'POST', '/store', { ShopName: '水果摊' })).toMatchObject({ ret, ...Msg && { Msg } })

@@ -390,8 +390,8 @@ test('codes that need no image code have limits of their own, so people with the
   await register('13900000001', digest('A'))
   const before = sms.length
   /**
-   * Asks for each number, and returns how many requests were within the limit. A reply that says that the number already has
-   * an account counts too.
+   * Requests a code for each number, and returns how many requests were within the limit. A reply that says that the number
+   * already has an account counts too.
    */
   const answered = async (asking: (mobile: string) => Promise<Reply>) => {
     let answers = 0

@@ -64,7 +64,10 @@ interface StoredReply {
   Times: number
 }
 
-/** Prefers the `RequestID` in the body to the one in the header: it is stored with the document, and survives a restart of the phone. */
+/**
+ * Prefers the `RequestID` in the body to the one in the header: the server stores it with the document, and the phone stores it
+ * with the form, so it stays the same after a restart.
+ */
 const requestIDOf = ({ id, body }: SentRequest) => {
   const requestID = text.parse(isJsonObject(body) ? body.RequestID : '') || text.parse(id)
   return requestID.length > 100 ? refuse('提交的内容有误，请检查后重试', -400) : requestID

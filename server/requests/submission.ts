@@ -20,7 +20,7 @@ export interface Submission {
   earlierRecords: readonly CreatedRecord[]
   /** The first try was saved less than five minutes ago. */
   isRecent: boolean
-  /** How often this submission was saved since its page read the document. */
+  /** How often this submission was saved since its page read the document. Each time has raised the document's version by 1. */
   saveCount: number
 }
 

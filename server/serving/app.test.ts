@@ -102,7 +102,7 @@ test.each([
 ])('a server behind a proxy %s', async (_name, trustProxy, said) => {
   const behind = buildApp(db, services, { trustProxy })
   const warnings = vi.spyOn(behind.log, 'warn').mockImplementation(() => {})
-  // An address on the internet that sends this header isn't reported as a proxy.
+  // Anybody on the internet can send this header, so such a caller isn't reported as a proxy.
   await behind.inject({ url: '/salesapi/server.html', headers: { 'x-forwarded-for': '10.0.0.2' }, remoteAddress: '203.0.113.9' })
   for (const headers of [{}, { 'x-forwarded-for': '127.0.0.1' }, { 'x-forwarded-for': '10.0.0.2' }]) {
     await behind.inject({ url: '/salesapi/server.html', headers })

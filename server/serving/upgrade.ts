@@ -277,7 +277,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     db.run('insert or ignore into seed (Name) select value from json_each(?)', JSON.stringify([...names, 'memberSetting', 'messages']))
     db.exec('drop table if exists storeseed; drop table if exists saleslabel')
   } },
-  // This step removed only some of the invisible characters. The next one removes all of them.
+  // Does nothing any more: this step removed only some of the invisible characters, and the next one removes all of them.
   {},
   { after: removeInvisibleCharacters },
   // Phones translate the welcome message only if the whole text is known to them. It had a line break too many.
