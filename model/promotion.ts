@@ -119,7 +119,7 @@ export interface GeneralizeQuery extends PageQuery {
 /** Binds a visitor's mobile number and creates a store for them. */
 export interface VisitorBinding {
   Type?: number
-  /** The record that the visitor was looking at. */
+  /** The offer that the visitor has opened. Their store keeps it among the offers it has received. */
   ID?: number
   Mobile: string
   Guid: string

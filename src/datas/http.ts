@@ -38,7 +38,7 @@ const getOrCreatePhoneSecret = () => {
 
 const currentToken = () => DataConfig.Token || storage.get('token') || ''
 
-/** Reasons why a person has to leave the page. */
+/** The notice for each reason why a person has to leave the page: to sign in again, or to select a store. */
 const leaveReasons = {
   signIn: txt('登录已过期，请重新登录'),
   /**
