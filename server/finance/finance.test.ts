@@ -77,8 +77,8 @@ test.each([
   }
   await api('DELETE', `${path}/1`)
 
-  // The reply was lost, and the form is sent again. What was sold or bought on credit in the meantime doesn't change the
-  // amount that is accepted.
+  // The reply was lost, and the form is sent again. A new sale or purchase has used up the credit by now. The lower amount is
+  // still accepted, since the first try settled the document with it.
   const RequestID = 'once'
   await api('POST', path, pay(788.79, { RequestID }))
   await trade(order, 100)

@@ -85,8 +85,8 @@ const logs = {
 const logQuery = z.object({ ...paging, ID: int, Name: text, Start: dateTime, End: dateTime })
 
 /**
- * One page of members' recharges or purchases. `asked.ID` is the member, 0 = all; with an `OperatorID`, only those whom this
- * employee looks after.
+ * One page of members' recharges or purchases. `asked.ID` is the member, 0 = all; with a `salespersonID`, only those whom
+ * this employee looks after.
  */
 export const createMemberTransactionReply = (call: Call, asked: z.infer<typeof logQuery>, salespersonID = 0) => {
   const { from, columns } = asked.Name === 'sales' ? logs.sales : logs.all

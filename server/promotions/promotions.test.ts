@@ -31,7 +31,7 @@ const orderOf = (GeneralizeOfferID: number, lines: object[]) =>
 const listed = async <Row>(path: string, by = api, query: object = {}) =>
   (await by<Row[]>('POST', path, { Page: 1, PageSize: 20, ...query })).Data ?? []
 
-test('an order on an offer takes store, products and prices from the offer, not from the phone', async () => {
+test('an order on an offer takes store and products from the offer, not from the phone, and is refused if the phone sends another price', async () => {
   const ID = await offer()
   const [offered] = (await open(ID))?.OfferProducts ?? []
   const wanted = { ID: offered?.ID, Price: 9, Count: 6, ProductID: service, ProductName: '金条', Image: 'x' }
