@@ -203,7 +203,7 @@ test('a document is found by its number, with or without the letters before it, 
   }
 })
 
-test('a document list opened for one customer searches for this customer again after a visit to the billing page', async () => {
+test('a document list opened for one customer searches for this customer again after a visit to the billing page, even if the last search was for something else', async () => {
   const { page, screen, tap, expectText } = await open('2024-05-15')
   await page.goto(`${site.url}/#/pages/detail/detail?saleCustomer=王五`)
   await expectText('客户')

@@ -1,6 +1,9 @@
 import { execFileSync } from 'node:child_process'
 
-/** Without a `pid`, as for a process that couldn't be started, both figures are 0. */
+/**
+ * Measures the memory of a process itself, and of all its child processes together. Without a `pid`, as for a process that
+ * couldn't be started, both are 0.
+ */
 export const measureProcessMemory = (pid: number | undefined) => {
   const processes = execFileSync('ps', ['-A', '-o', 'pid=,ppid=,rss='], { encoding: 'utf8' })
     .trim()

@@ -57,6 +57,7 @@ const measureTap = (page: Page, name: string, route: string, isSinceReply = fals
   return end - Math.max(start, ...isSinceReply ? replyTimes() : [])
 }, [name, route, isSinceReply] as const)
 
+/** Milliseconds from the server's reply to a sign-in until the home page takes taps. */
 const measureSignIn = async (page: Page) => {
   await page.getByRole('button', { name: '立即登录' }).click()
   await page.locator('input[type=password]').fill(password)
