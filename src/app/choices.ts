@@ -17,7 +17,10 @@ export interface Choices<T> {
   remove: (question: string, call: () => Promise<Reply>, inUse: string, title?: string) => Promise<void>
 }
 
-/** The rows of a page on which people both choose and edit the store's categories, units, brands or items. */
+/**
+ * For pages on which people edit a list, and mostly also choose from it: categories, units, brands, employees, and the items
+ * under which income and expenses are booked, such as rent.
+ */
 export const useEditableChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {
   const { send } = useFormSubmit()
 

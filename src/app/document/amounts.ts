@@ -212,7 +212,10 @@ export const allocatePayments = (form: GoodsForm, terms: Terms): GoodsForm => {
   return { ...next, Point: earnedPoints(next, terms) }
 }
 
-/** Sets the typed money. An amount that the field would show anyway doesn't count as typed, unless it is all that is due. */
+/**
+ * Sets the typed money. An amount that the field would show anyway doesn't count as typed. But all that is left to pay does:
+ * from then on, the money changes together with it.
+ */
 export const withTypedMoney = (form: GoodsForm, income: number, terms: Terms) => {
   const of = amountLeftFor('realIncome', form, terms)
   const usual = allocatePayments({ ...form, typedIncome: undefined }, terms)

@@ -9,7 +9,7 @@ type Size = LabelSettings['labelTypeData']
 interface Paper {
   /** How many fields fit under the bar code. */
   fields: number
-  /** How many lines there are for these fields: long ones need several. */
+  /** How many lines of text have room there: a long field takes several. */
   lines: number
   /** In dots. */
   height: number

@@ -122,7 +122,8 @@ test.each<[title: string, sale: Partial<SalesOrder>, settledBy: SettlingDocument
     { ExpendTakenOff: 25, Returned: 0 }, 15],
   ['counts as paid what a receipt has settled', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30 },
     { Pay: 80, Returned: 10 }, 0],
-  ['names the receipt if the customer\'s credit settled a part', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30, HasCredit: 1 },
+  ['names the receipt that settled it, without an amount, if the customer\'s credit paid a part',
+    { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30, HasCredit: 1 },
     { Pay: 50, Returned: 10, SettledBy: 'SKD3' }, 0],
 ])('the print slip of a sale %s', (_, sale, settledBy, paper, owed) => {
   const returned = { ...stored, SalesOrder: { ...order, ...sale } }
