@@ -197,7 +197,7 @@ export const findExcessWithoutSale = createExcessReasonFinder<readonly TermsWith
 ])
 
 /** The discount rate of the original document in percent: a return begins with it. */
-export const discountRateForReturn = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'TotalPrice' | 'TotalPriceFinal'>) =>
+export const finalPricePercent = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'TotalPrice' | 'TotalPriceFinal'>) =>
   TotalPrice > 0 ? Math.max(0, TotalPriceFinal) / TotalPrice * 100 : 100
 
 /** `points` × `part` / `whole`, rounded up to a whole number, but at most `points`. */

@@ -38,5 +38,5 @@ export const amountNeededToSettle = (unpaidAmount: number, partyDebt = Infinity)
  * All money paid for a document: with the document itself, and by the receipt or payment that has settled it, which covered
  * the whole `OpenAmount`.
  */
-export const amountPaidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isOpenAmountSettled: boolean) =>
-  isOpenAmountSettled ? cents(Pay + OpenAmount) : Pay
+export const amountPaidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isOpenAmountPaid: boolean) =>
+  isOpenAmountPaid ? cents(Pay + OpenAmount) : Pay

@@ -55,9 +55,9 @@ export const tlsFiles = env.TLS_CERT || env.TLS_KEY ? { cert: env.TLS_CERT ?? ''
  * request comes.
  */
 export const trustProxy = env.TRUST_PROXY || undefined
-const isProxyAddress = (address: string) =>
+const isValidProxyAddress = (address: string) =>
   /^(loopback|linklocal|uniquelocal)$/.test(address) || isIP(address.split('/')[0] ?? '') > 0
-if (trustProxy?.split(',').some(address => !isProxyAddress(address.trim()))) exitWithSettingError('TRUST_PROXY', 'it takes addresses, such as 127.0.0.1')
+if (trustProxy?.split(',').some(address => !isValidProxyAddress(address.trim()))) exitWithSettingError('TRUST_PROXY', 'it takes addresses, such as 127.0.0.1')
 const logLevels = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent']
 if (env.LOG_LEVEL && !logLevels.includes(env.LOG_LEVEL)) exitWithSettingError('LOG_LEVEL', `it takes one of ${logLevels.join(', ')}`)
 /** The key that the app must send when people sign in. */

@@ -192,7 +192,7 @@ export const loseNextReply = (page: Page, path: string) => page.route(path, asyn
 }, { times: 1 })
 
 /** The next request to `path` fails on the phone. The returned function delivers it to the server late. */
-export const holdBackNextRequest = async (page: Page, path: string) => {
+export const failNextRequestAndDeliverLater = async (page: Page, path: string) => {
   const heldRoute = Promise.withResolvers<Route>()
   await page.route(path, async call => {
     heldRoute.resolve(call)

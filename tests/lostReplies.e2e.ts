@@ -4,7 +4,7 @@ import type { Customer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import { requestExpired } from '#model/requestExpired.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
-import { expectNotice, holdBackNextRequest, loseNextReply, startTestSite, topPage } from './e2e.ts'
+import { expectNotice, failNextRequestAndDeliverLater, loseNextReply, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -119,7 +119,7 @@ const beginSale = async () => {
 
 test('a request that reaches the server late changes nothing if its sale was corrected and saved in the meantime', async () => {
   const { page, tap, editLine } = await beginSale()
-  const deliverLateRequest = await holdBackNextRequest(page, '**/salesorderinfo/*')
+  const deliverLateRequest = await failNextRequestAndDeliverLater(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '可能已保存')
   await editLine('大豆油', '数量', '2')

@@ -64,7 +64,7 @@ export const startServerProcess = (folder: string, settings: Record<string, stri
  * Measures how fast the database alone could be: writes the rows of the server's last sales again, under new numbers.
  * Returns milliseconds a sale.
  */
-const measureSalesInDatabaseOnly = (file: string, afterOrderID: number) => {
+const measureCopyingSalesInDatabase = (file: string, afterOrderID: number) => {
   const db = new DatabaseSync(file)
   db.exec('pragma journal_mode = wal; pragma synchronous = full; pragma cache_size = -32000')
   const tables = ['salesorder', 'saleorderproduct', 'posting', 'movement'].map(table => {
@@ -137,7 +137,7 @@ export const measureServer = async (): Promise<Row[]> => {
     server.kill()
     await once(server, 'exit')
 
-    const bareTime = measureSalesInDatabaseOnly(join(folder, 'store.db'), next - 1)
+    const bareTime = measureCopyingSalesInDatabase(join(folder, 'store.db'), next - 1)
     return [
       {
         title: `a sale of ${linesPerSale} lines, against its rows in a bare loop`,

@@ -13,7 +13,7 @@ import { mayCorrect } from '#server/requests/submission.ts'
 import { documentDate, int, dateTime, money, pictures, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { checkMayView } from '#server/trade/orders.ts'
-import { resolveCustomer, resolveSupplier } from '#server/trade/parties.ts'
+import { requireCustomerOrWalkIn, requireSupplierOrWalkIn } from '#server/trade/parties.ts'
 import { checkPicturesExist } from '#server/uploads/unusedPictures.ts'
 
 /** Other incomes or other expenses: money that has nothing to do with products. */
@@ -74,8 +74,8 @@ const resolveCounterparty = (
   kind: number,
   ID: number,
 ): { Counterparty: CounterpartyKind, CounterpartyID: number, CounterpartyName: string } => {
-  if (kind === 1) return { Counterparty: 1, CounterpartyID: ID, CounterpartyName: resolveCustomer(call, ID).CustomerName }
-  if (kind === 2) return { Counterparty: 2, CounterpartyID: ID, CounterpartyName: resolveSupplier(call, ID).SupplierName }
+  if (kind === 1) return { Counterparty: 1, CounterpartyID: ID, CounterpartyName: requireCustomerOrWalkIn(call, ID).CustomerName }
+  if (kind === 2) return { Counterparty: 2, CounterpartyID: ID, CounterpartyName: requireSupplierOrWalkIn(call, ID).SupplierName }
   return { Counterparty: 0, CounterpartyID: 0, CounterpartyName: '' }
 }
 

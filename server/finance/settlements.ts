@@ -20,7 +20,7 @@ import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { pageReply, selectTotals } from '#server/requests/listQuery.ts'
 import { accountNameColumnSql, createOrderFilter, orderQuery } from '#server/trade/orderLists.ts'
 import { checkMayView, purchase, sale, type DocumentKind } from '#server/trade/orders.ts'
-import { resolveCustomer, resolveSupplier } from '#server/trade/parties.ts'
+import { requireCustomerOrWalkIn, requireSupplierOrWalkIn } from '#server/trade/parties.ts'
 import { purchaseReturnRules, recalculateOpenAmount, saleReturnRules, type ReturnRules } from '#server/trade/returns.ts'
 
 /** Receipts from customers, or payments to suppliers. Both can settle documents. */
@@ -42,7 +42,7 @@ const receipt: Settlement = {
   table: 'collectionorder',
   settles: saleReturnRules,
   Counterparty: 1,
-  resolveParty: resolveCustomer,
+  resolveParty: requireCustomerOrWalkIn,
   refuseWithoutParty: () => refuse('客户不能为空'),
   movements: ({ PartyID, SettleAccountID, Pay }) => [accountMovement(SettleAccountID, Pay), customerDebtMovement(PartyID, -Pay)],
   paths: { order: '/collectionorder', list: '/collectionordersgetbydate', sum: '/sales/collectionorder/datasum' },
@@ -54,7 +54,7 @@ const payment: Settlement = {
   table: 'paymentorder',
   settles: purchaseReturnRules,
   Counterparty: 2,
-  resolveParty: resolveSupplier,
+  resolveParty: requireSupplierOrWalkIn,
   refuseWithoutParty: () => refuse('供应商不能为空'),
   movements: ({ PartyID, SettleAccountID, Pay }) => [accountMovement(SettleAccountID, -Pay), supplierDebtMovement(PartyID, -Pay)],
   paths: { order: '/paymentorder', list: '/paymentordersgetbydate', sum: '/purchase/paymentorder/datasum' },

@@ -79,7 +79,7 @@ const sumStockUnitsByProduct = (movements: readonly Movement[]) => {
  * product has stock tracking now, only the change counts: raised to 5, the sale takes 2; lowered to 1, it brings nothing
  * back.
  */
-export const calculateMovementsAfterTrackingChange = (
+export const calculateMovementsOfEditedDocument = (
   movements: readonly Movement[], listedBefore: readonly Movement[], movedBefore: readonly Movement[],
 ) => {
   const [before, done] = [sumStockUnitsByProduct(listedBefore), sumStockUnitsByProduct(movedBefore)]
@@ -105,13 +105,18 @@ export const findMovements = ({ db, StoreID }: StoreContext, Kind: PostingKind, 
  * A product whose stock tracking was switched off has no stock, so removing it from an old document must not bring any back.
  * Its movement stays in the ledger as a typed balance (`QC`) instead.
  */
-const convertUntrackedStockToTypedBalance = (context: StoreContext, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
+const convertUntrackedStockToTypedBalance = (
+  context: StoreContext,
+  Kind: PostingKind,
+  OrderID: number,
+  newMovements: readonly Movement[],
+) => {
   const { db, StoreID } = context
   const untrackedStockSql = `StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0
     and exists (select 1 from product where ProductID = ItemID and IsZeroStock = 1) and ItemID not in (select value from json_each(?))`
   const values = [
     StoreID, Kind, OrderID,
-    JSON.stringify(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => ItemID)),
+    JSON.stringify(newMovements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => ItemID)),
   ]
   if (!db.get(`select 1 from movement where ${untrackedStockSql}`, ...values)) return
   db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${untrackedStockSql}`, assignNumber(context, 'QC'), ...values)

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { book, hasStockTracking, calculateMovementsAfterTrackingChange, findMovements, correctIncomingPrice, unbook, type BalanceChange, type Posting } from '#server/ledger/ledger.ts'
+import { book, hasStockTracking, calculateMovementsOfEditedDocument, findMovements, correctIncomingPrice, unbook, type BalanceChange, type Posting } from '#server/ledger/ledger.ts'
 import type { StoreContext, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { refuse } from '#server/requests/replies.ts'
@@ -120,7 +120,7 @@ export const bookGoodsDocument = (
   const { Kind, OrderID } = posting
   const waiting = findWaitingGoods(context, Kind, OrderID)
   const movements = listedBefore.length
-    ? calculateMovementsAfterTrackingChange(listed, listedBefore, [
+    ? calculateMovementsOfEditedDocument(listed, listedBefore, [
         ...findMovements(context, Kind, OrderID),
         ...waiting.map(({ ProductID, WarehouseID, Units }): Movement =>
           ({ Account: 'stock', ItemID: ProductID, PlaceID: WarehouseID, Units })),

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { isWalkIn, type CustomerOffer, type CustomerOfferLog, type QuotedProduct } from '#model/customer.ts'
 import { foldForSearch } from '#model/textNormalization.ts'
 import { Right } from '#model/rights.ts'
-import { completeProductFieldsOfLine } from '#server/goods/goodsFields.ts'
+import { requireProductFieldsOfLine } from '#server/goods/goodsFields.ts'
 import { toProduct, matchesSearchSql, listColumns, stockSql, categoryTreeIDsSql, type ProductRow } from '#server/goods/productSql.ts'
 import { requireVisibleCustomer } from '#server/parties/customers.ts'
 import { isCurrentQuoteSql, currentQuotesSql, type OfferRow } from '#server/parties/currentQuotes.ts'
@@ -44,7 +44,7 @@ const insertQuote = (call: Call, quote: Pick<OfferRow, 'ProductID' | 'TargetID' 
 const addQuote = (call: Call, { ProductName, ...quote }: z.infer<typeof quoteFields>) => {
   if (isWalkIn(quote.TargetID)) refuse('请选择客户')
   requireVisibleCustomer(call, quote.TargetID)
-  completeProductFieldsOfLine(call, { ProductID: quote.ProductID, ProductName })
+  requireProductFieldsOfLine(call, { ProductID: quote.ProductID, ProductName })
   return insertQuote(call, quote)
 }
 

@@ -2,7 +2,7 @@ import type { Product } from '#model/goods.ts'
 import { addProduct } from '#server/goods/products.ts'
 import { hasBarCodeSql } from '#server/goods/productSql.ts'
 import { findOrAddUnit } from '#server/goods/units.ts'
-import { requireOfferedGoods } from '#server/promotions/offeredGoods.ts'
+import { requireOfferWithLines } from '#server/promotions/offeredGoods.ts'
 import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 import { createPictureCopier } from '#server/uploads/pictures.ts'
@@ -15,7 +15,7 @@ type CopiedFields = Pick<Product, 'BarCode' | 'ImageList' | 'Introduce'>
  */
 export const copyOfferedGoods = (call: Call, ID: number): { ret: 201 | 203 } => {
   const { db, StoreID } = call
-  const { StoreID: sender, IsCopy, lines } = requireOfferedGoods(db, ID)
+  const { StoreID: sender, IsCopy, lines } = requireOfferWithLines(db, ID)
   if (!IsCopy || sender === StoreID) refuse('您没有复制权限')
   const copyPictures = createPictureCopier(call)
   let copied = 0

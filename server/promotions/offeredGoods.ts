@@ -29,7 +29,7 @@ const lineColumns = 'ID, ProductID, ProductName, OfferPrice, Image, Spec, unitNa
 export const isOnSaleSql = 'ProductID in (select ProductID from product where Status = 1)'
 
 /** The id is that of an offer with several products, or of a single promoted product. Refuses if it has ended. */
-export const requireOfferedGoods = (db: Db, ID: number) => {
+export const requireOfferWithLines = (db: Db, ID: number) => {
   const offer = db.get<{ ID: number, StoreID: number, ShopName: string, IsCopy: number }>(`
     select ID, StoreID, ShopName, IsCopy
     from (select ID, StoreID, IsCopy from generalize join product using (StoreID, ProductID) where product.Status = 1
@@ -49,7 +49,7 @@ export const requireOfferedGoods = (db: Db, ID: number) => {
  */
 export const addToReceivedOffers = ({ db, StoreID, now }: Call, GeneralizeOfferID: number) => {
   if (StoreID) checkStoreIsEnabled(db, StoreID)
-  const { StoreID: sender } = requireOfferedGoods(db, GeneralizeOfferID)
+  const { StoreID: sender } = requireOfferWithLines(db, GeneralizeOfferID)
   if (
     !StoreID
     || StoreID === sender

@@ -3,7 +3,7 @@ import type { GeneralizeOffer, GeneralizeOfferInfo, OfferProduct } from '#model/
 import { Right } from '#model/rights.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
 import { copyOfferedGoods } from '#server/promotions/copyOfferedGoods.ts'
-import { createdWithinCondition, createOfferID, requireOfferedGoods, isOnSaleSql, addToReceivedOffers, requireProductAndFindUnitName } from '#server/promotions/offeredGoods.ts'
+import { createdWithinCondition, createOfferID, requireOfferWithLines, isOnSaleSql, addToReceivedOffers, requireProductAndFindUnitName } from '#server/promotions/offeredGoods.ts'
 import { checkStoreIsEnabled, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { checkVersionIsCurrent } from '#server/requests/edits.ts'
@@ -106,7 +106,7 @@ export const offerRoutes = [
 
   /** The app asks first whether an offer is still open, so that nobody has to prove their phone number for one that has ended. */
   get('/generalize/open/:offer', ({ db, params }) => {
-    requireOfferedGoods(db, Number(params.offer))
+    requireOfferWithLines(db, Number(params.offer))
     return done()
   }, { open: true }),
 

@@ -4,7 +4,7 @@ import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
-import { createdWithinCondition, requireOfferedGoods } from '#server/promotions/offeredGoods.ts'
+import { createdWithinCondition, requireOfferWithLines } from '#server/promotions/offeredGoods.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { upsertRecord, earlierRecordID, deleteRowsOfEarlierTry } from '#server/requests/submission.ts'
@@ -23,7 +23,7 @@ const offerOrderFields = z.object({
  */
 const placeOrder = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, OfferOrderProducts }: z.infer<typeof offerOrderFields>) => {
   const { db, StoreID, UserID: Creater, now } = call
-  const { StoreID: SalesStoreID, ShopName: SalesStoreName, lines: offered } = requireOfferedGoods(db, GeneralizeOfferID)
+  const { StoreID: SalesStoreID, ShopName: SalesStoreName, lines: offered } = requireOfferWithLines(db, GeneralizeOfferID)
   if (SalesStoreID === StoreID) refuse('不能向自己的店铺下单')
   const lines = OfferOrderProducts.map(({ ID, Price, Count }) => {
     const line = offered.find(each => each.ID === ID)

@@ -53,7 +53,7 @@ export const removeFreightOfPurchase = (call: Call, OrderID: number) => {
  * Links a freight fee to a saved purchase and books it, in place of the fee that the purchase had. Returns the id of the
  * linked fee, 0 if there is none.
  */
-export const linkFreightToPurchase = (call: Call, OrderID: number, PurchaseExpressFeeID: number) => {
+export const linkAndBookFreight = (call: Call, OrderID: number, PurchaseExpressFeeID: number) => {
   const { db, StoreID } = call
   const chosenFee = PurchaseExpressFeeID ? findFreight(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID) : undefined
   if (chosenFee?.OrderID === OrderID) return chosenFee.PurchaseExpressFeeID

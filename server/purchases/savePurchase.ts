@@ -5,13 +5,13 @@ import type { Posting } from '#server/ledger/ledger.ts'
 import { bookGoodsDocument } from '#server/ledger/twoStepStock.ts'
 import { purchaseMovements, purchaseReturnMovements } from '#server/purchases/purchaseMovements.ts'
 import type { PurchaseRow, SentPurchase, SentPurchaseReturn } from '#server/purchases/fields.ts'
-import { linkFreightToPurchase, removeFreightOfPurchase } from '#server/purchases/freight.ts'
+import { linkAndBookFreight, removeFreightOfPurchase } from '#server/purchases/freight.ts'
 import { forbid } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 import { checkAvailableStock } from '#server/stock/shortage.ts'
 import { requireOrder, purchase, purchaseReturn, removeOrder, saveOrderRows, isUnchanged, type DocumentKind } from '#server/trade/orders.ts'
-import { resolveSupplier } from '#server/trade/parties.ts'
+import { requireSupplierOrWalkIn } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepareOrder.ts'
 import { checkEditCoversReturns, checkNothingReturned, checkReturn, deductReturnsFromOpenAmount, purchaseReturnRules, recalculateOpenAmount, resolveReturnSource } from '#server/trade/returns.ts'
 
@@ -23,7 +23,7 @@ const preparePurchase = <Sent extends SentPurchase>(
 ) => {
   if (order.Pay < 0) refuse('金额不能小于零')
   const { header, ...rest } = prepareOrder<PurchaseRow, Sent['PurchaseOrder']>(call, trade, OrderID, order, PurchaseOrderProducts)
-  return { ...rest, header: { ...header, ...resolveSupplier(call, order.SupplierID, order.SupplierName) } }
+  return { ...rest, header: { ...header, ...requireSupplierOrWalkIn(call, order.SupplierID, order.SupplierName) } }
 }
 
 const toPurchasePosting = (
@@ -46,13 +46,16 @@ const calculatePaymentWithPaidFees = (
   return Pay === TotalPriceFinal ? Math.max(Pay, Math.min(paid, due)) : Pay
 }
 
-/** `fees` are freight and the like that the supplier's own store asks for. An edit never changes them, whatever the phone sends. */
-export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fees = 0) => {
+/**
+ * `supplierFees` are freight and the like that the supplier's own store asks for. An edit never changes them, whatever the
+ * phone sends.
+ */
+export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, supplierFees = 0) => {
   const { before, header: preparedHeader, lines, linesBefore } = preparePurchase(call, purchase, OrderID, sent)
   const knowsFees = sent.PurchaseOrder.SalesOtherIncome !== undefined
   const header = {
     ...preparedHeader,
-    SalesOtherIncome: before?.SalesOtherIncome ?? fees,
+    SalesOtherIncome: before?.SalesOtherIncome ?? supplierFees,
     Pay: before && !knowsFees ? calculatePaymentWithPaidFees(before, preparedHeader) : preparedHeader.Pay,
   }
   if (before?.SettledBy) refuse('不能修改已被关联的采购单')
@@ -61,7 +64,7 @@ export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fe
   const order = {
     ...header,
     OpenAmount: deductReturnsFromOpenAmount(call, purchaseReturnRules, OrderID, unpaidPurchaseAmount(header)),
-    PurchaseExpressFeeID: linkFreightToPurchase(call, OrderID, header.PurchaseExpressFeeID),
+    PurchaseExpressFeeID: linkAndBookFreight(call, OrderID, header.PurchaseExpressFeeID),
   }
   saveOrderRows(call, purchase, OrderID, order, lines)
   bookGoodsDocument(

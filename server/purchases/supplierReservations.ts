@@ -76,7 +76,7 @@ const unifyDiscountRates = (deliveries: readonly SupplierLine[][]): SupplierLine
  * A reservation as this store can copy it into a purchase. Before the first delivery that is the whole order, later only
  * what was delivered. The date is that of the last delivery, but never in the future.
  */
-const requirePendingPurchase = (call: Call, OrderID: number, SellerID: number, shownVersion = 0) => {
+const requireSupplierReservation = (call: Call, OrderID: number, SellerID: number, shownVersion = 0) => {
   const { deliveries, ...order } = findReservationsWithoutPurchase(call).find(each => each.OrderID === OrderID && each.StoreID === SellerID)
     ?? refuse('订单不存在，或已转为采购单')
   checkVersionIsCurrent(call, order, shownVersion)
@@ -144,7 +144,10 @@ const requireOwnProductID = ({ db, StoreID }: Call, { ProductID, ProductName, Ba
 }
 
 /** Creates a purchase from products that have arrived. What the supplier has received for them counts as paid. */
-const createPurchaseFromReservation = (call: Call, { order, lines, deliveries, isWaiting }: ReturnType<typeof requirePendingPurchase>) => {
+const createPurchaseFromReservation = (
+  call: Call,
+  { order, lines, deliveries, isWaiting }: ReturnType<typeof requireSupplierReservation>,
+) => {
   const { db, StoreID, UserID, now } = call
   if (isWaiting) refuse('供应商还没有发货，发货后才能入库')
   const { SupplierName, SupplierID, OrderDate, TotalPrice, TotalPriceFinal, Pay, Desc } = order
@@ -187,18 +190,20 @@ const createPurchaseFromReservation = (call: Call, { order, lines, deliveries, i
 
 export const supplierReservationRoutes = [
   get('/sales/reserveorder/:order/:store', call => {
-    const { order, lines } = requirePendingPurchase(call, Number(call.params.order), Number(call.params.store))
+    const { order, lines } = requireSupplierReservation(call, Number(call.params.order), Number(call.params.store))
     return done({ ReserveOrder: order, ReserveOrderProducts: lines })
   }, { right: Right.seePurchases }),
 
   post('/salesreserveordertopurchaseorder', z.object({
     ReserveOrder: z.object({ OrderID: int, StoreID: int, Version: int }),
-  }), (call, { ReserveOrder: { OrderID, StoreID, Version } }) =>
-    created(createPurchaseFromReservation(call, requirePendingPurchase(call, OrderID, StoreID, Version))), { right: Right.editPurchases }),
+  }), (call, { ReserveOrder: { OrderID, StoreID, Version } }) => {
+    const reservation = requireSupplierReservation(call, OrderID, StoreID, Version)
+    return created(createPurchaseFromReservation(call, reservation))
+  }, { right: Right.editPurchases }),
 
   /** Deletes an order in the supplier's own store, unless something was delivered or a deposit was paid. */
   del('/sales/reserveorder/:order/:store', call => {
-    const { OrderID, StoreID, EarnestMoney, Status } = requirePendingPurchase(
+    const { OrderID, StoreID, EarnestMoney, Status } = requireSupplierReservation(
       call, Number(call.params.order), Number(call.params.store),
     ).order
     if (Status) refuse('该订单已发货，不能删除')

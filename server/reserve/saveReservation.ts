@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { calculateOrderedQuantityAndTotal, type ReserveOrder, type ReserveOrderProduct } from '#model/reserve.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { completeProductFieldsOfLine } from '#server/goods/goodsFields.ts'
+import { requireProductFieldsOfLine } from '#server/goods/goodsFields.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { accountMovement, type StoreContext, type Movement } from '#server/ledger/movements.ts'
 import { requireSettleAccountID, requireOperatorID } from '#server/ledger/documentReferences.ts'
@@ -13,7 +13,7 @@ import { documentDate, flag, int, dateTime, money, num, pictures, stamp, text } 
 import type { Call } from '#server/requests/http.ts'
 import { calculateDepositLeft, recalculateReservation, findReservedLines } from '#server/reserve/deliveries.ts'
 import { roundTo4Decimals, calculateLineTotals, createLineIDGenerator, sentLine } from '#server/trade/lines.ts'
-import { resolveCustomer } from '#server/trade/parties.ts'
+import { requireCustomerOrWalkIn } from '#server/trade/parties.ts'
 
 /**
  * Don't change the order of these fields: the server compares a form that is sent again, also after an update, with what it
@@ -52,7 +52,7 @@ const prepareReservedLines = (
   const nextLineID = createLineIDGenerator(OrderID, before)
   return sent.map(line => {
     const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    const { ProductName, ProductPic, UnitID, Spec, UnitCost } = completeProductFieldsOfLine(call, line, stored)
+    const { ProductName, ProductPic, UnitID, Spec, UnitCost } = requireProductFieldsOfLine(call, line, stored)
     const ordered = stored ? calculateOrderedQuantityAndTotal(line, stored) : line
     const TotalCost = cents(UnitCost * ordered.Amount)
     return {
@@ -104,7 +104,7 @@ export const saveReservation = (
   if (order.EarnestMoney < 0) refuse('金额不能小于零')
   const used = before ? cents(before.EarnestMoney - calculateDepositLeft(call, OrderID)) : 0
   if (order.EarnestMoney < used) refuse('订金不能少于发货时已抵扣的金额')
-  const customer = resolveCustomer(call, order.CustomerID, order.CustomerName)
+  const customer = requireCustomerOrWalkIn(call, order.CustomerID, order.CustomerName)
   if (before && before.CustomerID !== customer.CustomerID && hasDeliveries(call, OrderID)) refuse('该订单已发货，不能更换客户')
 
   const TotalPrice = cents(sumOf(lines, line => line.TotalPrice))

@@ -23,7 +23,7 @@ import type { SentLine } from '#server/trade/lines.ts'
 import {
   requireOrder, removeOrder, sale, salesReturn, findLines, findOrder, saveOrderRows, isUnchanged, type DocumentKind,
 } from '#server/trade/orders.ts'
-import { resolveCustomer } from '#server/trade/parties.ts'
+import { requireCustomerOrWalkIn } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepareOrder.ts'
 import {
   checkEditCoversReturns, checkNothingReturned, checkReturn, deductReturnsFromOpenAmount, removeReturn, recalculateOpenAmount,
@@ -53,7 +53,7 @@ const prepareSale = (
 ) => {
   checkPayment(order)
   const { header, ...rest } = prepareOrder<SaleRow, typeof order>(call, trade, OrderID, order, SaleOrderProducts, defaultOperatorID)
-  return { ...rest, header: { ...header, ...resolveCustomer(call, order.CustomerID, order.CustomerName) } }
+  return { ...rest, header: { ...header, ...requireCustomerOrWalkIn(call, order.CustomerID, order.CustomerName) } }
 }
 
 /**

@@ -3,7 +3,7 @@ import { foldForSearch } from '#model/textNormalization.ts'
 import type { Reply } from '#model/reply.ts'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
 import { containsSql } from '#server/data/search.ts'
-import { completeProductFieldsOfLine, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
+import { requireProductFieldsOfLine, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
 import { calculateUnitCostsOfAssembly } from '#server/ledger/averageCosts.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { accountMovement, stockMovement } from '#server/ledger/movements.ts'
@@ -66,7 +66,7 @@ const saveAssembly = (call: Call, { data, items: sentItems, RequestID }: z.infer
   const { db, StoreID, UserID, now } = call
   checkMayEnterFee(call, data.Expend)
   const items = sentItems.map((item, ItemID) => {
-    const { ProductName, UnitID } = completeProductFieldsOfLine(call, item)
+    const { ProductName, UnitID } = requireProductFieldsOfLine(call, item)
     return { ...item, ItemID, ProductName, UnitID }
   })
   const used = items.filter(({ Type }) => Type === 0)

@@ -161,7 +161,7 @@ interface WaitingRow extends StockInOut {
 const findDocumentKind = (Source: string) => [sale, salesReturn, purchase, purchaseReturn].find(({ Kind }) => Kind === Source)
 
 /** Adds the sizes from the document's lines, so that the warehouse knows which ones to hand out. */
-const addSizesFromDocumentLines = (
+const addSizesToStockInOutItems = (
   { db, StoreID }: Call,
   { Source, ROrderID }: Pick<StockInOut, 'Source' | 'ROrderID'>,
   items: readonly StockInOutItem[],
@@ -189,7 +189,7 @@ const maySeeParty = (call: Call, { Source, OperatorID }: WaitingRow) => {
 const toWaitingStock = (call: Call, sign: number, { WarehouseID, CounterpartyName, ...row }: WaitingRow): WaitingStock => ({
   ...row,
   CounterpartyName: maySeeParty(call, { ...row, WarehouseID }) ? CounterpartyName : undefined,
-  StockInOuItems: addSizesFromDocumentLines(call, row, call.db.all<StockInOutItem>(`
+  StockInOuItems: addSizesToStockInOutItems(call, row, call.db.all<StockInOutItem>(`
     select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID,
       ProductID, ProductName, UnitID, ProductPic, Spec, abs(Rest) / 10000.0 as Amount
     from waitinggoods join product using (StoreID, ProductID)
@@ -202,10 +202,10 @@ const query = z.object({
   StartDate: dateTime, EndDate: dateTime,
 })
 
-const createListConditions = (call: Call, asked: z.infer<typeof query>, table: string, numbers: string): (Condition | false)[] => [
+const createListConditions = (call: Call, asked: z.infer<typeof query>, table: string, numberColumns: string): (Condition | false)[] => [
   [`${table}.StoreID = ?`, call.StoreID],
   betweenDates(asked.StartDate, asked.EndDate, `${table}.OrderDate`),
-  asked.OrderID !== 0 && [`? in (${numbers})`, asked.OrderID],
+  asked.OrderID !== 0 && [`? in (${numberColumns})`, asked.OrderID],
   asked.WarehouseID > 0 && ['WarehouseID = ?', asked.WarehouseID],
   asked.Source !== '' && ['Source = ?', asked.Source],
   asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
@@ -255,7 +255,7 @@ const createConfirmationRoutes = (direction: Direction) => {
           ProductID, ProductName, Spec, UnitID, abs(Units) / 10000.0 as Amount
         from stockinoutitem join product using (StoreID, ProductID)
         where StoreID = ? and Kind = ? and OrderID = ? order by ProductID`, StoreID, Kind, OrderID)
-      return done<StockInOutInfo>({ StockInOut, StockInOuItems: addSizesFromDocumentLines(call, StockInOut, StockInOuItems) })
+      return done<StockInOutInfo>({ StockInOut, StockInOuItems: addSizesToStockInOutItems(call, StockInOut, StockInOuItems) })
     }, everyone),
 
     /** Voids a confirmation. Reply 203 = it was voided before, 205 = its products have arrived in the other warehouse. */

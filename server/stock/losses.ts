@@ -4,7 +4,7 @@ import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
 import { containsSql } from '#server/data/search.ts'
-import { completeProductFieldsOfLine, specSql } from '#server/goods/goodsFields.ts'
+import { requireProductFieldsOfLine, specSql } from '#server/goods/goodsFields.ts'
 import { findUnitCost } from '#server/ledger/documentCosts.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stockMovement } from '#server/ledger/movements.ts'
@@ -56,7 +56,7 @@ const saveLoss = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>): num
   const { db, StoreID, UserID: Operator, now } = call
   const { ProductID, ScrapCount } = loss
   if (ScrapCount <= 0) refuse('报损数量不能为0')
-  const { ProductName, UnitID } = completeProductFieldsOfLine(call, loss)
+  const { ProductName, UnitID } = requireProductFieldsOfLine(call, loss)
   const ScrapOrderID = assignNumber(call, 'BS', RequestID, mayCorrect(call))
   db.run('delete from scraporder where StoreID = ? and ScrapOrderID = ?', StoreID, ScrapOrderID)
   unbook(call, 'BS', ScrapOrderID)

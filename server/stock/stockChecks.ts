@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import type { ProductCheckStock, ProductCheckStockDetail } from '#model/stock.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { completeProductFieldsOfLine, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
+import { requireProductFieldsOfLine, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stockMovement, toAmount } from '#server/ledger/movements.ts'
 import { requireWarehouseID, resolveOperatorID } from '#server/ledger/documentReferences.ts'
@@ -94,7 +94,7 @@ const saveStockCheck = (call: Call, { ProductCheckStock: check, ProductCheckStoc
     const OldStockAmount = countedByProduct.get(ProductID) ?? calculateStockWhenCounted(call, ProductID, WarehouseID, at)
     countedByProduct.set(ProductID, NewStockAmount)
     const ProfitAndLossAmount = round(NewStockAmount - OldStockAmount, 4)
-    const { ProductName, ProductPic, BarCode, UnitCost } = completeProductFieldsOfLine(call, sentLine)
+    const { ProductName, ProductPic, BarCode, UnitCost } = requireProductFieldsOfLine(call, sentLine)
     // Only callers who may see costs can type one.
     const CostPrice = may(call, Right.seeStockCost) ? sentLine.CostPrice ?? UnitCost : UnitCost
     return { ...sentLine, ProductName, ProductPic, BarCode, CostPrice, ID: index + 1, OldStockAmount, ProfitAndLossAmount }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { StockTransfer, StockTransferInfo, StockTransferItem } from '#model/stock.ts'
-import { completeProductFieldsOfLine, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
+import { requireProductFieldsOfLine, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
 import { accountMovement, stockMovement, type Movement } from '#server/ledger/movements.ts'
 import { requireSettleAccountID, resolveOperatorID, requireWarehouseID } from '#server/ledger/documentReferences.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
@@ -73,7 +73,7 @@ const saveTransfer = (call: Call, { StockTransfer: transfer, StockTransferItems,
   if (!StockTransferItems.length) refuse('请先选择货品')
   if (StockTransferItems.some(({ Amount }) => Amount <= 0)) refuse('货品数量不能为0')
   const items = StockTransferItems.map((item, ItemID) => {
-    const { ProductName, UnitID } = completeProductFieldsOfLine(call, item)
+    const { ProductName, UnitID } = requireProductFieldsOfLine(call, item)
     return { ...item, ItemID, ProductName, UnitID }
   })
   const row = {

@@ -24,12 +24,12 @@ const findStoresOfUser = (db: Db, UserID: number) => db.all<StoreListRow>(`
   where UserID = ? and IsValid = 1
   order by IsDefault desc, store.Status desc, store.StoreID`, UserID)
 
-const requireStoreOfCaller = ({ db, UserID }: Call, StoreID: number) =>
+const requireJoinedStore = ({ db, UserID }: Call, StoreID: number) =>
   findStoresOfUser(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('该店铺不存在或已被删除')
 
 /** A person who joined by an invitation may read only the store's name until the owner has chosen a role. */
 const requireStoreIfCallerHasRole = (call: Call, StoreID: number) => {
-  const store = requireStoreOfCaller(call, StoreID)
+  const store = requireJoinedStore(call, StoreID)
   const hasRole = call.db.get('select 1 from storeuser where StoreID = ? and UserID = ? and RoleID > 0', StoreID, call.UserID)
   return hasRole ? store : refuse('老板还没有给您分配权限', -403)
 }
@@ -64,7 +64,7 @@ const upsertStore = (call: Call, sent: z.infer<typeof newStoreFields>): number =
 const requireDeletableStoreID = (call: Call) => {
   const StoreID = Number(call.params.store)
   const { Mobile, IsDemo } = requireUserAccount(call.db, call.UserID)
-  if (requireStoreOfCaller(call, StoreID).Creator !== call.UserID) refuse('只有老板可以删除店铺')
+  if (requireJoinedStore(call, StoreID).Creator !== call.UserID) refuse('只有老板可以删除店铺')
   if (IsDemo) refuse('体验店铺不能删除')
   // The owner may have entered the code for something else, and somebody with a stolen token could use it here.
   if (!isTokenOfPhone(call.db, call.token, call.phoneSecret)) refuse('请重新登录后再操作')

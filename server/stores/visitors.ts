@@ -10,7 +10,7 @@ import { int, text } from '#server/requests/fields.ts'
 import { post, type Call } from '#server/requests/http.ts'
 import { createStore } from '#server/stores/createStore.ts'
 
-interface Visitor {
+interface OfferVisitor {
   /** The offer that the visitor opened. */
   ID: number
   Mobile: string
@@ -22,7 +22,7 @@ interface Visitor {
  * Until its owner chooses a name, the new store is named after the phone number, so that a store that gets its orders knows
  * whom to call.
  */
-const createVisitorAccountAndStore = (call: Call, { ID, Mobile, Guid, PasswordHash }: Visitor) => {
+const createVisitorAccountAndStore = (call: Call, { ID, Mobile, Guid, PasswordHash }: OfferVisitor) => {
   const { db, now, token } = call
   const UserID = call.UserID || addUser(db, { UserName: Mobile }, now)
   addMobileToAccount(call, UserID, { Mobile, Guid, PasswordHash })

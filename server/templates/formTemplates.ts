@@ -46,8 +46,8 @@ const formJson = formText.refine(written => {
 })
 
 /** Sets the costs in a form's lines to 0, since not everybody may see them. Phones read the products again when they use the template. */
-export const removeCostsFromForm = (templateValue: string) => {
-  const value = tryParseJson(templateValue)
+export const removeCostsFromForm = (savedFormJson: string) => {
+  const value = tryParseJson(savedFormJson)
   setFieldsToZero(value, costFields)
   return JSON.stringify(value)
 }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { foldForSearch } from '#model/textNormalization.ts'
 import type { OfferTemplate, OfferTemplateLine, ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
 import { containsSql } from '#server/data/search.ts'
-import { completeProductFieldsOfLine } from '#server/goods/goodsFields.ts'
+import { requireProductFieldsOfLine } from '#server/goods/goodsFields.ts'
 import { availableStockSql } from '#server/goods/productSql.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
@@ -91,7 +91,7 @@ const saveTemplate = (
   ).map(line => line.ID))
   for (const { ID: lineID, ProductName, ...line } of goods) {
     // A line stores its size only if it differs from the product's. Otherwise it shows the product's latest one.
-    const { Spec } = completeProductFieldsOfLine(call, { ProductID: line.ProductID, ProductName })
+    const { Spec } = requireProductFieldsOfLine(call, { ProductID: line.ProductID, ProductName })
     db.insert(`${table}product`, {
       ...line, Spec: line.Spec === Spec ? '' : line.Spec,
       ID: earlierLineIDs.delete(lineID) ? lineID : undefined, StoreID, SalesModelID,

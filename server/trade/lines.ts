@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { round } from '#model/rounding.ts'
 import { shareOut, sumOf } from '#server/data/amounts.ts'
-import { completeProductFieldsOfLine, joinProductNames } from '#server/goods/goodsFields.ts'
+import { requireProductFieldsOfLine, joinProductNames } from '#server/goods/goodsFields.ts'
 import { int, money, num, pictures, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
@@ -40,7 +40,7 @@ export const prepareLines = (
   const nextLineID = createLineIDGenerator(OrderID, before)
   return lines.map((line, index): SentLine => {
     const known = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
-    const { ProductName, ProductPic, BarCode, UnitID, Spec } = completeProductFieldsOfLine(call, line, known)
+    const { ProductName, ProductPic, BarCode, UnitID, Spec } = requireProductFieldsOfLine(call, line, known)
     return {
       ...line,
       ProductName, ProductPic, BarCode, UnitID, Spec,

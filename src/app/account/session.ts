@@ -29,12 +29,12 @@ export const setToken = (token: string) => {
   storage.set('token', token)
 }
 
-/** Before `user` signs in, removes what the phone has stored for another person or another store. */
-export const clearStorage = (user: User) => {
-  const samePerson = withoutCountryCode(user.Mobile) === withoutCountryCode(storage.get('Mobile') ?? '')
-  const sameStore = samePerson && user.StoreID === storage.get('loginInfo')?.StoreID
+/** Before `nextUser` signs in, removes what the phone has stored for another person or another store. */
+export const clearStorage = (nextUser: User) => {
+  const samePerson = withoutCountryCode(nextUser.Mobile) === withoutCountryCode(storage.get('Mobile') ?? '')
+  const sameStore = samePerson && nextUser.StoreID === storage.get('loginInfo')?.StoreID
   storage.keepOnly([...phoneKeys, ...samePerson ? userKeys : [], ...sameStore ? storeKeys : []])
-  if (!sameStore || user.StoreID !== DataConfig.StoreID) Object.assign(DataConfig, { SettleAccountList: {}, MemberSetting: undefined })
+  if (!sameStore || nextUser.StoreID !== DataConfig.StoreID) Object.assign(DataConfig, { SettleAccountList: {}, MemberSetting: undefined })
 }
 
 /** Deletes the stored password, which isn't valid any more. */

@@ -19,8 +19,8 @@ import { formatTime } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /*
- * Each sign-in has two steps: `signInWithPassword` or `signInWithWeChat` finds the user, then `goToStoreOrError` opens a store. If
- * a function returns a text, the step has failed for this reason.
+ * Each sign-in has two steps: `signInWithPassword` or `signInWithWeChat` finds the user, then `goToStoreOrReturnError` opens a
+ * store. If a function returns a text, the step has failed for this reason.
  */
 
 /** Stores the person, and the store that their record names. Accounts that are bound to WeChat always get a `WxNickName`. */
@@ -201,7 +201,7 @@ interface DestinationHandlers {
 }
 
 /** Loads the user's rights and stores, then opens the page that fits them. Returns the reason for a failure. */
-export const goToStoreOrError = async (
+export const goToStoreOrReturnError = async (
   user: User,
   { noStore, noMobile, home, previousStoreID }: DestinationHandlers,
 ): Promise<string | void> => {

@@ -1,5 +1,5 @@
 import { pointsAfterEdit } from '#model/member.ts'
-import { calculateRefund, pointsThatPaid, discountRateForReturn, calculateReturnedValue, type Returnable } from '#model/returns.ts'
+import { calculateRefund, pointsThatPaid, finalPricePercent, calculateReturnedValue, type Returnable } from '#model/returns.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import { isStoredParty, type Party } from '#src/app/parties/party.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -279,7 +279,7 @@ export const returnedGoodsWorth = (returnable: Returnable, items: readonly BillL
     returnable.Lines.some(line => line.ProductID === ProductID && line.Price === Price))
   const soldValue = calculateReturnedValue(returnable, goods)
   const worth = soldValue === returnable.TotalPriceFinal ? soldValue : roundLargeSum(soldValue, Math.floor)
-  const amountReceivable = isPriced ? worth : Math.min(worth, roundBillAmount(totalAmount * discountRateForReturn(returnable) / 100))
+  const amountReceivable = isPriced ? worth : Math.min(worth, roundBillAmount(totalAmount * finalPricePercent(returnable) / 100))
   return { amountReceivable, discountRate: discountRateBetween(totalAmount, amountReceivable) }
 }
 

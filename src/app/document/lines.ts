@@ -187,13 +187,13 @@ export const addPieceToReturn = (lines: readonly BillLine[], source: readonly Ca
 
 /**
  * Recalculates a line after each key press: a typed quantity or price changes the amount, a typed amount changes the price.
- * `usualCount` stands in for an empty quantity.
+ * `countIfEmpty` stands in for an empty quantity.
  */
-export const applyTypedChange = (line: BillLine, change: Partial<BillLine>, usualCount = 1): BillLine => {
+export const applyTypedChange = (line: BillLine, change: Partial<BillLine>, countIfEmpty = 1): BillLine => {
   const next = { ...line, ...change }
   if (change.Description !== undefined) next.copyDesc = change.Description
   if (change.price !== undefined || change.goodsMoney !== undefined) next.PriceType = 1
-  if (change.goodsMoney !== undefined) next.price = next.goodsMoney / (next.count || usualCount)
+  if (change.goodsMoney !== undefined) next.price = next.goodsMoney / (next.count || countIfEmpty)
   else if (change.price !== undefined || change.count !== undefined) next.goodsMoney = lineAmount(next)
   return next
 }

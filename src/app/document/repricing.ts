@@ -3,7 +3,7 @@ import { withoutMemberEntries, withItemsAtTypedOrCustomerRate, withItemsAtRate, 
 import type { BillLine, GoodsForm } from './forms.ts'
 import { priceLinesFor, pricingCustomerForReservation, prepareLineForRepricing, withGoodsMoney, type Quote } from './lines.ts'
 import { readdressNote } from './sale/expressNote.ts'
-import { showDiscountRateChange } from './takeCart.ts'
+import { notifyOfDiscountChange } from './takeCart.ts'
 import { memberLevelDiscountRate, type Terms } from './terms.ts'
 
 /** Prices the lines for a customer. Typed and agreed prices stay. */
@@ -68,5 +68,5 @@ export const repriceForCustomer = (
 /** Like `repriceForCustomer`, but a notice tells the person if a typed discount ends. */
 export const repriceWithNotice: typeof repriceForCustomer = (form, before, after, terms, isNew) => {
   const repriced = repriceForCustomer(form, before, after, terms, isNew)
-  return form.discountRate === memberLevelDiscountRate({ ...terms, customer: before }) ? repriced : showDiscountRateChange(form, repriced)
+  return form.discountRate === memberLevelDiscountRate({ ...terms, customer: before }) ? repriced : notifyOfDiscountChange(form, repriced)
 }

@@ -98,7 +98,7 @@ export const includeRemovedLines = <Line extends OrderLine>(lines: Line[], saved
 }
 
 /** The lines, with the fields that the server needs to delete a document. */
-export const toDeletionLines = (OrderID: number, lines: readonly OrderLine[]) =>
+export const deletionLinesToSend = (OrderID: number, lines: readonly OrderLine[]) =>
   lines.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
 
 /**

@@ -43,7 +43,7 @@ const readOperators = async (lists: StoreLists) => {
 }
 
 /** Reads all employees into `operators`, also former ones who are still on the staff list. */
-export const readCurrentAndFormerStaff = async (lists: StoreLists) => {
+export const readCurrentAndFormerOperators = async (lists: StoreLists) => {
   const { ret, Data } = await httpStore.getStoreUsers(true)
   if (ret === 200 && Data) {
     lists.operators = Data.map(({ UserID, UserName, IsValid }) => ({ id: UserID, name: UserName, hasLeft: Number(IsValid) === 0 }))

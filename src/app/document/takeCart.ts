@@ -11,7 +11,7 @@ import { buyingPrice, priceLinesFor, addScannedLine, toBillLines } from './lines
 import type { Terms } from './terms.ts'
 
 /** If a typed discount rate has ended, tells the person the new rate. */
-export const showDiscountRateChange = (before: GoodsForm, after: GoodsForm): GoodsForm => {
+export const notifyOfDiscountChange = (before: GoodsForm, after: GoodsForm): GoodsForm => {
   const [rate, last] = [after, before].map(({ discountRate }) => twoDecimal(discountRate))
   const isTold = rate !== last && (before.items.length > 0 || last !== 100)
   if (isTold) showToast(detailTxt('折扣率', `${rate}%`))
@@ -22,15 +22,15 @@ export const showDiscountRateChange = (before: GoodsForm, after: GoodsForm): Goo
  * Adds one piece of a scanned product, at the price for the `buyer`. Without a `buyer`, the form is a purchase, and the
  * purchase price counts.
  */
-export const addScannedGoods = (form: GoodsForm, goods: CartLine, terms: Terms, buyer?: ChosenCustomer, offers?: CustomerOffer[]) => {
+export const withScannedProduct = (form: GoodsForm, goods: CartLine, terms: Terms, buyer?: ChosenCustomer, offers?: CustomerOffer[]) => {
   const priced = buyer ? priceLinesFor(buyer, toBillLines([goods]), offers) : [{ ...goods, price: buyingPrice(goods) }]
   const items = priced.reduce(addScannedLine, form.items)
-  return showDiscountRateChange(form, withItemsAtCustomerRate(form, buyer ? priceLinesFor(buyer, items, offers) : items, terms))
+  return notifyOfDiscountChange(form, withItemsAtCustomerRate(form, buyer ? priceLinesFor(buyer, items, offers) : items, terms))
 }
 
 /** Takes over the cart that the product picker returned. */
 export const takeCartFromPicker = (form: GoodsForm, terms: Terms): GoodsForm => {
   const cart = storage.take('shoppingArr')
   storage.remove('shopping')
-  return cart ? showDiscountRateChange(form, withCart(form, toBillLines(cart), terms)) : form
+  return cart ? notifyOfDiscountChange(form, withCart(form, toBillLines(cart), terms)) : form
 }

@@ -79,7 +79,7 @@ export const saveTemplate = ({ ID, Version, ModelName, lines }: Quotation) => {
 }
 
 /** The quote as a request, for the customer `TargetID`. */
-export const toCustomerOffer = (
+export const quoteToSend = (
   TargetID: number,
   { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>,
   { quotePrice, Description }: Quote,

@@ -101,7 +101,7 @@ export const useReportPeriod = (name: ReportPageName, onChange: () => unknown) =
 }
 
 /** For pages that a report opens: the days of that report. A period such as "today" changes when a new day begins. */
-export const usePassedReportDays = () => {
+export const useDaysFromReport = () => {
   const period = useReportPeriod('reportDocuments', () => {})
   return computed(() => period.asked())
 }

@@ -2,7 +2,7 @@ import { withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { openGoodsPicker } from '#src/app/document/pickers.ts'
 import { handleScannedCode } from '#src/app/document/scanning.ts'
-import { takeCartFromPicker, addScannedGoods } from '#src/app/document/takeCart.ts'
+import { takeCartFromPicker, withScannedProduct } from '#src/app/document/takeCart.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { purchaseTerms, type PurchaseView } from './purchaseView.ts'
 
@@ -15,7 +15,7 @@ export const chooseGoodsForPurchase = ({ saleShipment, isReturn }: PurchaseView)
   openGoodsPicker(saleShipment, { from: 'purchase', fromPage: isReturn ? 'purchaseReturn' : 'purchaseShipment', type: 2 })
 
 export const scanIntoPurchase = (purchase: PurchaseView, code: string) => handleScannedCode(code, goods => {
-  purchase.saleShipment = addScannedGoods(purchase.saleShipment, goods, purchaseTerms(purchase))
+  purchase.saleShipment = withScannedProduct(purchase.saleShipment, goods, purchaseTerms(purchase))
 })
 
 /** Takes over what was chosen on other pages since this page was last shown. */

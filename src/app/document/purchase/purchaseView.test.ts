@@ -4,7 +4,7 @@ import { withItemsAtRate } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { applyTypedChange } from '#src/app/document/lines.ts'
 import { formFromStored, lineFromStored } from '#src/app/document/savedForm.ts'
-import { editedPurchaseRefusal, purchaseFees, purchaseToSend, excludePurchaseFromDebt, purchaseTerms, type PurchaseView } from './purchaseView.ts'
+import { editedPurchaseRefusal, purchaseFees, purchaseToSend, supplierWithoutPurchaseDebt, purchaseTerms, type PurchaseView } from './purchaseView.ts'
 
 /** A saved purchase of 10 pieces at 6.00 with a rate of 90 %; 2 pieces are in stock now. */
 const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = {}, isReturn = false): PurchaseView => {
@@ -90,6 +90,6 @@ test('an edited purchase return may take what is in stock and what it took befor
 })
 
 test('if one document is left out of the debt to a supplier, the debt is lower for an unpaid purchase, and higher for an unpaid return', () => {
-  expect(excludePurchaseFromDebt(view({ Pay: 20 })).Payables).toBe(66)
-  expect(excludePurchaseFromDebt(view({ Pay: 20 }, {}, true)).Payables).toBe(134)
+  expect(supplierWithoutPurchaseDebt(view({ Pay: 20 })).Payables).toBe(66)
+  expect(supplierWithoutPurchaseDebt(view({ Pay: 20 }, {}, true)).Payables).toBe(134)
 })

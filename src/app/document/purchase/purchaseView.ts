@@ -138,7 +138,7 @@ export const purchaseToSend = (
 }
 
 /** The supplier, with the debt that the store would have without this document. */
-export const excludePurchaseFromDebt = (
+export const supplierWithoutPurchaseDebt = (
   { isReturn, stored: { PurchaseOrder }, supplier, relevancePayOrder }: PurchaseView,
 ): ChosenSupplier => {
   if (!isStoredParty(supplier) || supplier.SupplierID !== PurchaseOrder.SupplierID || relevancePayOrder) return supplier

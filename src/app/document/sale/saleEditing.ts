@@ -4,7 +4,7 @@ import type { BillLine } from '#src/app/document/forms.ts'
 import { openGoodsPicker, openUnsavedExpressNote, openPicker } from '#src/app/document/pickers.ts'
 import { handleScannedCode } from '#src/app/document/scanning.ts'
 import { priceItemsByTerms, keepsAllPrices, repriceWithNotice } from '#src/app/document/repricing.ts'
-import { takeCartFromPicker, addScannedGoods } from '#src/app/document/takeCart.ts'
+import { takeCartFromPicker, withScannedProduct } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { isStoredCustomer } from '#src/app/parties/party.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
@@ -22,7 +22,7 @@ export const setItems = (sale: SaleView, items: BillLine[]) => {
 }
 
 export const scanIntoSale = (sale: SaleView, code: string) => handleScannedCode(code, (goods, offers) => {
-  sale.saleShipment = addScannedGoods(sale.saleShipment, goods, saleTerms(sale), sale.customer, offers)
+  sale.saleShipment = withScannedProduct(sale.saleShipment, goods, saleTerms(sale), sale.customer, offers)
 }, { customer: sale.customer })
 
 export const chooseGoodsForSale = ({ isReturn, saleShipment, customer }: SaleView) =>

@@ -18,7 +18,7 @@ export const headRows = ({ IsReturn, ShopName, OrderID, Operator, CustomerName, 
   { label: txt('时间'), value: formatDatetime(OrderDate) },
 ]
 
-export const formatGoodsCount = ({ SaleOrderProducts: lines }: Pick<SaleSlip, 'SaleOrderProducts'>) =>
+export const formatTotalQuantity = ({ SaleOrderProducts: lines }: Pick<SaleSlip, 'SaleOrderProducts'>) =>
   formatNumber(sum(lines.map(({ Amount }) => Amount)))
 
 export const formatDiscountRate = ({ TotalPrice, TotalPriceFinal }: Pick<SaleSlip, 'TotalPrice' | 'TotalPriceFinal'>) =>

@@ -110,7 +110,7 @@ export const limitPaymentsToBalances = (sale: SaleView) => {
 }
 
 /** The server refused the sale by newer data than the phone has: reads card and points again, and lowers what they pay if needed. */
-export const refreshPaymentLimits = async (sale: SaleView) => {
+export const limitPaymentsToLatestBalances = async (sale: SaleView) => {
   const { customer } = sale
   const { CustomerID, Name: CustomerName } = customer
   const latest = await fetchDocumentCustomer({ CustomerID, CustomerName })

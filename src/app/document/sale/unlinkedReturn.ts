@@ -12,7 +12,7 @@ import { whileSaving } from '#src/runtime/dialogs.ts'
  * People who may not spend the store's money can refund products without their sale only up to a limit price. The server
  * sends the limits, since it knows all quotes that the customer had.
  */
-export const unlinkedReturnExcessRefusal = async (
+export const unlinkedRefundRefusal = async (
   form: GoodsForm,
   { CustomerID }: ChosenCustomer,
   savedLines: readonly OrderLine[] = [],

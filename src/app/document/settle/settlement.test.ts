@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
 import type { DebtRow } from './debts.ts'
-import { unlinkDebtsOfOthers, linkDebts, mergeDebtsAndListChanges, toSettlement } from './settlement.ts'
+import { unlinkDebtsOfOthers, linkDebts, mergedFormAndChangedDebts, toSettlement } from './settlement.ts'
 
 const told: string[] = []
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: (text: string) => told.push(text) }))
@@ -12,7 +12,7 @@ const row = (OrderID: number, OrderDebtSum: number, selected = true): DebtRow =>
 
 test('if the debt of linked sales has changed, their receipt gets the latest debt as its amount, and a list of these sales for a notice', () => {
   const form = { ...newSettleForm(), relevanceOrderList: [row(1, 100), row(2, 50), row(3, 30), row(4, 20, false)] }
-  expect(mergeDebtsAndListChanges(form, [row(1, 100, false), row(2, 20, false), row(4, 5, false)])).toMatchObject({
+  expect(mergedFormAndChangedDebts(form, [row(1, 100, false), row(2, 20, false), row(4, 5, false)])).toMatchObject({
     changed: [{ OrderID: 2, before: 50, now: 20 }, { OrderID: 3, before: 30, now: undefined }],
     form: { relevanceOrderList: [row(1, 100), row(2, 20), row(4, 5, false)], totalAmount: 120 },
   })
@@ -39,7 +39,7 @@ test('linking a sale to a receipt shows a notice that the typed amount was repla
 
 test.each([
   ['comes back when the sale is unlinked', 400, (form: SettleForm) => { linkDebts(form, 3, [row(1, 100, false)]) }],
-  ['comes back when the sale was settled elsewhere', 400, (form: SettleForm) => { Object.assign(form, mergeDebtsAndListChanges(form, []).form) }],
+  ['comes back when the sale was settled elsewhere', 400, (form: SettleForm) => { Object.assign(form, mergedFormAndChangedDebts(form, []).form) }],
   ['comes back when another customer is chosen', 400, (form: SettleForm) => { unlinkDebtsOfOthers(form, { CustomerID: 4, Name: '李四', CustomerType: 0 }) }],
   ['doesn\'t come back on unlinking if the field was emptied since', 0, (form: SettleForm) => {
     linkDebts(form, 3, [])

@@ -118,7 +118,7 @@ export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: 
  * Updates the linked documents with their latest unpaid amounts. `changed` are those whose amount is another one now, or
  * that are settled or deleted.
  */
-export const mergeDebtsAndListChanges = (form: SettleForm, unpaid: readonly DebtRow[], owed?: number) => {
+export const mergedFormAndChangedDebts = (form: SettleForm, unpaid: readonly DebtRow[], owed?: number) => {
   const { relevanceOrderList: before } = form
   const latest = new Map(unpaid.map(row => [row.OrderID, row]))
   const relevanceOrderList = before.flatMap(({ OrderID, selected }) => {

@@ -11,7 +11,7 @@ import { sum } from '#src/utils/compute.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import { saleDebtRow, purchaseDebtRow, type DebtRow } from './debts.ts'
-import { mergeDebtsAndListChanges } from './settlement.ts'
+import { mergedFormAndChangedDebts } from './settlement.ts'
 
 /**
  * `Sum` is what the party owes in all, and `paidByEditedForm` what the edited receipt or payment had paid of it. If the
@@ -48,7 +48,7 @@ export const refreshLinkedDebts = async (form: SettleForm, party: Party, wrapRea
     ? fetchUnpaidPurchases(party.SupplierID, paid)
     : fetchUnpaidSales(party.CustomerID, party.StoreID, paid))
   if (ret !== 200 || !Data) return false
-  const { changed, form: latestForm } = mergeDebtsAndListChanges(form, Data, Sum)
+  const { changed, form: latestForm } = mergedFormAndChangedDebts(form, Data, Sum)
   if (!changed.length && linkedDebt(latestForm) === linkedDebt(form)) return false
   Object.assign(form, latestForm)
   const code = 'SupplierID' in party ? 'JHD' : 'XSD'

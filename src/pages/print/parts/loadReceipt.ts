@@ -63,7 +63,7 @@ const addMemberSetting = async (receipt: Receipt) => {
  * Starts with the data that the document's page has passed on, and adds the rest when the server replies. `complete`
  * resolves after that.
  */
-export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, currentDate: string) => {
+export const startLoadingReceipt = ({ order, products, ...document }: PrintOrderInfo, currentDate: string) => {
   // A party may have paid without naming this document, so its unpaid amount is at most what the party owes in all.
   const isOwed = document.orderType === 'XSD' || document.orderType === 'JHD'
   const receipt: Receipt = reactive({

@@ -53,7 +53,7 @@ export const spacesToCentre = (text: string, { width }: Paper, table?: SpaceCoun
  * Breaks long lines between words, because the printer would break them within words. In mixed text, each Chinese character
  * is a word of its own and takes the width of two letters.
  */
-export const wrapWords = (text: string, { width }: Paper, isMixed = true) => (isMixed ? text.replace(/[^\n\t -~\u00a0]/g, '\u200b$&') : text)
+export const insertLineBreaks = (text: string, { width }: Paper, isMixed = true) => (isMixed ? text.replace(/[^\n\t -~\u00a0]/g, '\u200b$&') : text)
   .replace(new RegExp(`(?=.{${width + 1}})(.{1,${width}})(?: |(?=\u200b))`, 'g'), '$1\n')
   .replaceAll('\u200b', '')
 

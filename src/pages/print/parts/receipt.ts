@@ -77,7 +77,7 @@ const amountDeductedForReturns = (receipt: Receipt) => {
  * Entries that no template contains: fees that a supplier charges, and what has paid a part of the document, such as a
  * deposit, returned products, or the receipt or payment that settled it.
  */
-const extraPaymentEntries = (receipt: Receipt) => {
+const partPaymentEntries = (receipt: Receipt) => {
   const { EarnestPay, SalesOtherIncome, SettledBy } = receipt.order
   const returned = amountDeductedForReturns(receipt)
   return [
@@ -88,14 +88,14 @@ const extraPaymentEntries = (receipt: Receipt) => {
   ]
 }
 
-/** The selected entries of a template, with their values. `extraPaymentEntries` always stand before the paid amount. */
+/** The selected entries of a template, with their values. `partPaymentEntries` always stand before the paid amount. */
 export const createReceiptEntries = (
   receipt: Receipt,
   { printContent }: ReceiptTemplate,
   fields: readonly ReceiptField[],
   values: Partial<Record<ReceiptField, string>>,
 ) => fields.flatMap(field => [
-  ...field === ReceiptField.paid ? extraPaymentEntries(receipt) : [],
+  ...field === ReceiptField.paid ? partPaymentEntries(receipt) : [],
   { name: printContent[field]?.name ?? '', value: values[field] ?? '' },
 ])
 

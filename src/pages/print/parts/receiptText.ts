@@ -8,7 +8,7 @@ import { Title } from '#src/runtime/settings.ts'
 import { getOrderType } from '#src/utils/names.ts'
 import { changeTwoDecimal, formatNumber, groupDigits } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
-import { spaces, splitName, calculateGaps, spacesToCentre, papers, minGapFor, wrapWords } from './paper.ts'
+import { spaces, splitName, calculateGaps, spacesToCentre, papers, minGapFor, insertLineBreaks } from './paper.ts'
 import { createReceiptEntries, isPurchase, isDefaultFoot, documentNumber, valuesOf, type Receipt } from './receipt.ts'
 
 const words = txt({
@@ -52,14 +52,14 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const quantityWithUnit = (count: number, unit: string) => toPrinterText(isChinese ? `${formatNumber(count)}${unit}` : quantityTxt(count, unit))
   const entryLine = (name: string, value: string) => {
     const text = `${translate(name)}${isChinese ? '：' : colonTxt()}${value}`
-    return `${breaksAtSpaces(value) ? wrapWords(toPrinterText(text), paper) : text}\n`
+    return `${breaksAtSpaces(value) ? insertLineBreaks(toPrinterText(text), paper) : text}\n`
   }
   /**
    * Centres a text. If it has spaces between words, it can take several lines, each of them centred. `mark` stands between
    * the leading spaces and the text.
    */
   const centreText = (text: string, table: readonly number[], mark = '') => breaksAtSpaces(text)
-    ? wrapWords(toPrinterText(text), paper).split('\n').map(line => `${spacesToCentre(line, paper)}${mark}${line}`).join('\n')
+    ? insertLineBreaks(toPrinterText(text), paper).split('\n').map(line => `${spacesToCentre(line, paper)}${mark}${line}`).join('\n')
     : `${spacesToCentre(toPrinterText(text), paper, table)}${mark}${toPrinterText(text)}`
 
   const headText = () => {
@@ -98,8 +98,8 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
       .map((cell, index) => index < gaps.length ? `${cell}${index ? afterFigure : '\t'}${gaps[index]}\t` : `${cell}\n`)
       .join('')
     return beside.fits
-      ? `${line}${rest && `${wrapWords(rest, paper, isUyghur(name))}\n`}`
-      : `${wrapWords(toPrinterText(name), paper, isUyghur(name))}\n${line}`
+      ? `${line}${rest && `${insertLineBreaks(rest, paper, isUyghur(name))}\n`}`
+      : `${insertLineBreaks(toPrinterText(name), paper, isUyghur(name))}\n${line}`
   }
 
   const goodsRow = ({ Amount, UnitName = '', Price, TotalPrice, ...goods }: PrintedLine) =>

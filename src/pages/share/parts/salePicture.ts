@@ -1,5 +1,5 @@
 import type { SaleSlip } from '#model/sales.ts'
-import { formatGoodsCount, headRows, totalRows, type SlipRow } from '#src/app/document/sale/saleSlip.ts'
+import { formatTotalQuantity, headRows, totalRows, type SlipRow } from '#src/app/document/sale/saleSlip.ts'
 import { chineseTxt } from '#src/app/language.ts'
 import { pictureUrl } from '#src/components/pictureUrl.ts'
 import { drawPicture, fillRoundRect, withTextDirection, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
@@ -54,7 +54,7 @@ const drawAndMeasureGoodsCard = (pen: Pen, top: number, slip: SaleSlip, pictures
   const height = lines.reduce((sum, each) => sum + each.height, rowHeight)
   fillRoundRect(pen, margin, top, cardWidth, height, radius)
   setFont(pen, 14)
-  drawText(pen, `${words.goods}(${formatGoodsCount(slip)})`, left, top + 30)
+  drawText(pen, `${words.goods}(${formatTotalQuantity(slip)})`, left, top + 30)
   drawText(pen, `${words.total}:￥${changeTwoDecimal(slip.TotalPrice)}`, right, top + 30, { align: 'right' })
   let y = top + rowHeight
   for (const [index, { name, spec, height, Price, Amount, TotalPrice }] of lines.entries()) {

@@ -3,11 +3,11 @@ import { spreadTypedTotalOverLines } from '#src/app/document/amounts.ts'
 import { confirmNegativeStock } from '#src/app/document/stockShortage.ts'
 import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
 import {
-  editedPurchaseRefusal, purchaseTerms, refreshStockAndReturnable, purchaseToSend, excludePurchaseFromDebt, type PurchaseView,
+  editedPurchaseRefusal, purchaseTerms, refreshStockAndReturnable, purchaseToSend, supplierWithoutPurchaseDebt, type PurchaseView,
 } from '#src/app/document/purchase/purchaseView.ts'
 import { startReturn } from '#src/app/document/returns.ts'
 import { type ListedDocument, useSavedDocumentActions, updateListedDocument } from '#src/app/document/savedDocument.ts'
-import { toDeletionLines } from '#src/app/document/savedForm.ts'
+import { deletionLinesToSend } from '#src/app/document/savedForm.ts'
 import { accountOrDefault, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import type { useRecord } from '#src/app/record.ts'
@@ -50,7 +50,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     }
     return {
       ...printedPurchase(
-        order.OrderID, currentOrder, purchase.saleShipment, excludePurchaseFromDebt(purchase), purchase.isReturn, settledBy,
+        order.OrderID, currentOrder, purchase.saleShipment, supplierWithoutPurchaseDebt(purchase), purchase.isReturn, settledBy,
       ),
       UserName: operatorName(operatorOptions(lists.operators, before), order.OperatorID) ?? '',
     }
@@ -76,7 +76,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
   const remove = async ({ stored: { PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts } }: PurchaseView) => {
     if (!await saved.remove(() => kind.remove({
       PurchaseOrder: { OrderID, Version },
-      PurchaseOrderProducts: toDeletionLines(OrderID, PurchaseOrderProducts),
+      PurchaseOrderProducts: deletionLinesToSend(OrderID, PurchaseOrderProducts),
     }))) return
     updateListedDocument({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))

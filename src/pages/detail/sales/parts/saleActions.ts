@@ -3,10 +3,10 @@ import { confirmNegativeStock } from '#src/app/document/stockShortage.ts'
 import { startReturn } from '#src/app/document/returns.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
-import { refreshPaymentLimits, limitPaymentsToBalances, refreshStockAndBalances, saleTerms, saleToSend, type SaleView } from '#src/app/document/sale/saleView.ts'
+import { limitPaymentsToLatestBalances, limitPaymentsToBalances, refreshStockAndBalances, saleTerms, saleToSend, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { settledLabel } from '#src/app/document/sale/savedSale.ts'
 import { type ListedDocument, useSavedDocumentActions, updateListedDocument } from '#src/app/document/savedDocument.ts'
-import { toDeletionLines } from '#src/app/document/savedForm.ts'
+import { deletionLinesToSend } from '#src/app/document/savedForm.ts'
 import { accountOrDefault, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -43,7 +43,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     lists,
     isLinked: () => Boolean(record.item?.relevancePayOrder.length),
     receivedGoods: () => record.item && receivedGoodsOf(record.item),
-    refreshAfterRefusal: async () => { if (record.item) await refreshPaymentLimits(record.item) },
+    refreshAfterRefusal: async () => { if (record.item) await limitPaymentsToLatestBalances(record.item) },
   })
 
   const edit = async () => { if (await saved.mayChange('edit')) record.edit() }
@@ -111,7 +111,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   const remove = async ({ stored: { SalesOrder: { OrderID, Version }, SaleOrderProducts } }: SaleView) => {
     if (!await saved.remove(() => kind.remove({
       SalesOrder: { OrderID, Version },
-      SaleOrderProducts: toDeletionLines(OrderID, SaleOrderProducts),
+      SaleOrderProducts: deletionLinesToSend(OrderID, SaleOrderProducts),
     }))) return
     updateListedDocument({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))

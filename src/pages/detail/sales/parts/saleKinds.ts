@@ -2,7 +2,7 @@ import type { Reply, IDOrRefusal } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrderDeletion, SalesOrderInfo } from '#model/sales.ts'
 import type { Refusal } from '#src/app/document/refusals.ts'
-import { unlinkedReturnExcessRefusal } from '#src/app/document/sale/unlinkedReturn.ts'
+import { unlinkedRefundRefusal } from '#src/app/document/sale/unlinkedReturn.ts'
 import { fetchSale, fetchSaleReturn, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { editedReturnRefusal, editedSaleRefusal } from '#src/app/document/sale/savedSale.ts'
 import { tooLowRefundQuestion } from '#src/app/document/sale/missingRefund.ts'
@@ -49,7 +49,7 @@ export const saleReturnKind: SaleKind = {
   read: fetchSaleReturn,
   refusal: async each =>
     editedReturnRefusal(each.stored, each.saleShipment, saleTerms(each).customer)
-    ?? unlinkedReturnExcessRefusal(each.saleShipment, each.customer, each.stored.SaleOrderProducts),
+    ?? unlinkedRefundRefusal(each.saleShipment, each.customer, each.stored.SaleOrderProducts),
   question: each => tooLowRefundQuestion(each.saleShipment, saleTerms(each)),
   put: httpSalesOrder.putSaleReturnOrderInfo,
   remove: httpSalesOrder.delSalesReturnOrder,

@@ -8,7 +8,7 @@ import { showNoLongerSoldNotice } from '#src/app/document/scanning.ts'
 import { priceItemsByTerms, keepsAllPrices, repriceWithNotice } from '#src/app/document/repricing.ts'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import { unlinkDebtsOfOthers, linkDebts } from '#src/app/document/settle/settlement.ts'
-import { showDiscountRateChange } from '#src/app/document/takeCart.ts'
+import { notifyOfDiscountChange } from '#src/app/document/takeCart.ts'
 import { fetchLatestGoods } from '#src/app/goods/latestGoods.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosenParties.ts'
 import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/party.ts'
@@ -17,7 +17,7 @@ import { clearForm, currentKind, refreshPartyBalances } from './billingState.ts'
 import type { BillingState } from './kinds/billingForms.ts'
 import { hasGoods, isFundKind, isSettleKind, takesStock, type GoodsKind, type SettleKind } from './kinds/kind.ts'
 import { billingKinds } from './kinds/kinds.ts'
-import { applyQuotes } from './kinds/pricing.ts'
+import { repriceFormWithQuotes } from './kinds/pricing.ts'
 import { sale } from './kinds/sale.ts'
 import { billTerms, customerForPrices } from './kinds/terms.ts'
 import { sentOrLatestParty } from './nextDocument.ts'
@@ -63,7 +63,7 @@ const repriceForParty = (bill: BillingState, kind: GoodsKind, previousParty: Par
   const terms = billTerms(bill, kind)
   const isPriced = !keepsAllPrices(form, previousParty, party, terms)
   Object.assign(form, repriceWithNotice(form, previousParty, party, terms, !wasChosen && isStoredCustomer(party)))
-  if (isPriced) void applyQuotes(bill, kind, (items, offers) => priceItemsByTerms(party, items, terms, offers))
+  if (isPriced) void repriceFormWithQuotes(bill, kind, (items, offers) => priceItemsByTerms(party, items, terms, offers))
 }
 
 const setFormParty = (bill: BillingState, kind: GoodsKind | SettleKind, party: Party, wasChosen?: boolean) => {
@@ -123,14 +123,14 @@ const applyCart = (bill: BillingState, { cart, isTemplate }: PageResults) => {
     return
   }
   if (!isTemplate) {
-    Object.assign(form, showDiscountRateChange(form, withCart(form, lines, terms)))
+    Object.assign(form, notifyOfDiscountChange(form, withCart(form, lines, terms)))
     return
   }
   // Products from a template have the usual prices. Apply the customer's own prices, unless this is a reservation whose
   // customer isn't chosen yet.
   const buyer = kind.form !== 'pageItem' || isStoredParty(form.party) ? customerForPrices(bill, kind) : undefined
-  Object.assign(form, showDiscountRateChange(form, withItemsAtCustomerRate(form, buyer ? priceLinesFor(buyer, lines) : lines, terms)))
-  void applyQuotes(bill, kind, repriceQuotedLines)
+  Object.assign(form, notifyOfDiscountChange(form, withItemsAtCustomerRate(form, buyer ? priceLinesFor(buyer, lines) : lines, terms)))
+  void repriceFormWithQuotes(bill, kind, repriceQuotedLines)
 }
 
 /** The extra fees, other costs and express note of a sale. */

@@ -13,7 +13,7 @@ const refreshMemberData = (bill: BillingState, kind: BillingKind) =>
 
 /**
  * Reads what other people may have changed: card balance, points and their value, stock, and what can still be returned.
- * Products and prices stay as entered. Linked debts are read in `adjustFormToLatestData`.
+ * Products and prices stay as entered. Linked debts are read in `adjustPaymentsAndLinkedDebts`.
  */
 export const refreshBalancesAndStock = async (bill: BillingState, kind: BillingKind) => {
   if (hasGoods(kind)) await Promise.all([refreshMemberData(bill, kind), refreshStockAndReturnable(bill, kind)])
@@ -23,7 +23,7 @@ export const refreshBalancesAndStock = async (bill: BillingState, kind: BillingK
  * Adjusts a refused form to the latest data: payments by card and points, linked debts, and what can still be returned.
  * Returns whether a dialog has told the person what changed.
  */
-export const adjustFormToLatestData = async (bill: BillingState, kind: BillingKind) => {
+export const adjustPaymentsAndLinkedDebts = async (bill: BillingState, kind: BillingKind) => {
   const form = bill.forms[kind.form]
   if (mayHaveBeenSaved(form)) return false
   if (isSettleKind(kind)) return refreshLinkedDebts(bill.forms[kind.form], bill.forms[kind.form].party)
@@ -38,5 +38,5 @@ export const adjustFormToLatestData = async (bill: BillingState, kind: BillingKi
 export const refreshRefusedForm = async (bill: BillingState, kind: BillingKind) => {
   await refreshMemberData(bill, kind)
   if (hasGoods(kind) && kind.isReturn) await refreshStockAndReturnable(bill, kind)
-  await adjustFormToLatestData(bill, kind)
+  await adjustPaymentsAndLinkedDebts(bill, kind)
 }

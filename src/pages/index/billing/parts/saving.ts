@@ -26,7 +26,7 @@ import type { BillingState } from './kinds/billingForms.ts'
 import { hasGoods, isSettleKind, type BillingKind } from './kinds/kind.ts'
 import { billTerms } from './kinds/terms.ts'
 import { treatAsNextDocument, mayAlreadyBeNextDocument, pickPartyAndGoods } from './nextDocument.ts'
-import { refreshRefusedForm, adjustFormToLatestData, refreshBalancesAndStock } from './availability.ts'
+import { refreshRefusedForm, adjustPaymentsAndLinkedDebts, refreshBalancesAndStock } from './availability.ts'
 
 /** What happens after saving: go back, begin the next document, print, or share a link. */
 export type AfterSave = 'back' | 'again' | 'print' | 'share'
@@ -65,7 +65,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
     const refresh = () => refreshBalancesAndStock(bill, kind)
     const refusal = await findLatestRefusal(() => kind.refusal(bill), refresh, isUnanswered)
     // If linked debts have changed, a dialog has just said so. No notice is needed then.
-    if (refusal?.mayBeOutdated && await adjustFormToLatestData(bill, kind)) return false
+    if (refusal?.mayBeOutdated && await adjustPaymentsAndLinkedDebts(bill, kind)) return false
     if (refusal) return refuse(refusal)
     if (!formSubmit.hasValidTexts() || !await confirmFutureDate(bill.forms[kind.form], bill.forms[kind.form].date)) return false
     const question = await kind.question?.(bill)

@@ -17,7 +17,7 @@ export const changeItems = (bill: BillingState, kind: GoodsKind, change: (items:
 }
 
 /** Reads the customer's quotes, then prices the lines with them. Until then the lines keep their prices. */
-export const applyQuotes = async (
+export const repriceFormWithQuotes = async (
   bill: BillingState, kind: GoodsKind, price: (items: BillLine[], offers: CustomerOffer[]) => BillLine[],
 ) => {
   const { party, items } = bill.forms[kind.form]

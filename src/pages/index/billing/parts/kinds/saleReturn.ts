@@ -1,5 +1,5 @@
 import { returnRefusal } from '#src/app/document/refusals.ts'
-import { unlinkedReturnExcessRefusal } from '#src/app/document/sale/unlinkedReturn.ts'
+import { unlinkedRefundRefusal } from '#src/app/document/sale/unlinkedReturn.ts'
 import { printedSale, salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
 import { tooLowRefundQuestion } from '#src/app/document/sale/missingRefund.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
@@ -18,7 +18,7 @@ export const saleReturn: GoodsKind = {
   due: txt('折后应退'),
   paid: txt('本单实退'),
   refusal: async bill => returnRefusal(bill.forms.saleReturn, billTerms(bill, saleReturn))
-    ?? unlinkedReturnExcessRefusal(bill.forms.saleReturn, bill.forms.saleReturn.party),
+    ?? unlinkedRefundRefusal(bill.forms.saleReturn, bill.forms.saleReturn.party),
   question: async bill => tooLowRefundQuestion(bill.forms.saleReturn, billTerms(bill, saleReturn)),
   prepare: ({ forms: { saleReturn: form } }, choices) => {
     const customer = form.party

@@ -1,7 +1,7 @@
 import { withLines } from '#src/app/document/amounts.ts'
 import { addPieceToReturn } from '#src/app/document/lines.ts'
 import { handleScannedCode } from '#src/app/document/scanning.ts'
-import { addScannedGoods } from '#src/app/document/takeCart.ts'
+import { withScannedProduct } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { BillingState } from './billingForms.ts'
@@ -26,6 +26,6 @@ export const scanIntoBill = (bill: BillingState, kind: GoodsKind, code: string) 
   if (returnable) return scanReturnedGoods(bill, kind, code)
   return handleScannedCode(code, (goods, offers) => {
     const form = bill.forms[kind.form]
-    Object.assign(form, addScannedGoods(form, goods, billTerms(bill, kind), customerForPrices(bill, kind), offers))
+    Object.assign(form, withScannedProduct(form, goods, billTerms(bill, kind), customerForPrices(bill, kind), offers))
   }, { customer: 'SupplierID' in party ? undefined : party, ...kind.form === 'pageItem' ? txt({ foundText: '扫码成功', notFoundText: '暂无此货品' }) : {} })
 }

@@ -7,7 +7,7 @@ import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
 import { deliveryTerms, pendingLine } from '#src/app/document/reserve/delivery.ts'
 import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
 import { accountOrDefault, warehouseIDOrMainIfZero, type StoreLists } from '#src/app/document/storeLists.ts'
-import { showDiscountRateChange } from '#src/app/document/takeCart.ts'
+import { notifyOfDiscountChange } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { errorText } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -118,7 +118,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
       const { form: refreshedForm } = delivery
       // Others have delivered everything: go back to the reservation.
       if (!refreshedForm.items.length) await finish(saveFailureText(reply))
-      else void noticeClosed.then(() => showDiscountRateChange(form, refreshedForm))
+      else void noticeClosed.then(() => notifyOfDiscountChange(form, refreshedForm))
       return
     }
     invalidateCachedStockAndDebts()

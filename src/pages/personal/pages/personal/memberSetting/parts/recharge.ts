@@ -24,8 +24,8 @@ export interface RechargeForm {
 /** Empty amounts for the next recharge of the same member. */
 export const blankAmounts = () => ({ Pay: undefined, GrantMoney: undefined, GrantPoints: undefined, sent: undefined })
 
-export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, PayType?: number) => {
-  if (!PayType) return txt('请选择账户')
+export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, settleAccountID?: number) => {
+  if (!settleAccountID) return txt('请选择账户')
   if (!Pay) return txt('请输入正确的金额！')
   return decimalCount(Pay) > 2 ? txt('输入的金额最多保留两位小数！') : undefined
 }
@@ -34,11 +34,11 @@ export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, PayType?: number) => 
 export const isOverdrawn = ({ operation, customer, Pay = 0 }: RechargeForm) => operation === 'refund' && (customer?.CardBalance ?? 0) < Pay
 
 /** A refund has a negative `Pay`. `MayOverdraw` is sent only after the person has confirmed that the refund exceeds the balance. */
-export const toRechargeRequest = (form: RechargeForm, PayType: number): MemberRecharge => {
+export const toRechargeRequest = (form: RechargeForm, settleAccountID: number): MemberRecharge => {
   const { operation, customer, Pay = 0, GrantMoney = 0, GrantPoints = 0 } = form
   const isRefund = operation === 'refund'
   return {
-    PayType,
+    PayType: settleAccountID,
     Pay: isRefund ? -Pay : Pay,
     GrantMoney,
     GrantPoints: isRefund ? -GrantPoints : GrantPoints,
