@@ -11,6 +11,7 @@ import { buildApp } from '#server/serving/app.ts'
 import { serveWeb } from '#server/serving/web.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { createTestServices } from '#server/testing/testStore.ts'
+import type { StorageKeys } from '#src/runtime/storageKeys.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { launchOptions } from '../../tests/browser.ts'
 
@@ -27,7 +28,7 @@ export const slowdown = 4
 export const password = 'abc123'
 
 /** Creates a store with `count` products and as many customers. Returns the data that a phone stores after its owner has signed in. */
-export const createStoreWithGoodsAndCustomers = async (db: Db, count: number) => {
+export const createStoreWithGoodsAndCustomers = async (db: Db, count: number): Promise<Partial<StorageKeys>> => {
   const Mobile = '13800000001'
   const owner = addUser(db, { UserName: '王店长', Mobile, PasswordHash: await hashPassword(hexMD5(password)) })
   const StoreID = createStore(db, owner, { ShopName: '大卖场', IndustryID: 3 })

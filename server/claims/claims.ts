@@ -74,7 +74,7 @@ const findClaim = ({ db, StoreID }: Call, OrderID: number) => db.get<StoredClaim
 
 const refuseMissingClaim = () => refuse('单据不存在或已被删除')
 
-const requireEmployeeName = ({ db, StoreID }: Call, UserID: number) => db.get<ExpensesClerk>(
+const requireEmployeeName = ({ db, StoreID }: Call, UserID: number): string => db.get<ExpensesClerk>(
   'select UserID as ID, UserName from storeuser join user using (UserID) where StoreID = ? and UserID = ?',
   StoreID, UserID,
 )?.UserName ?? refuse('所选员工已不在本店，请重新选择')

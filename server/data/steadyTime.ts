@@ -40,7 +40,7 @@ const clocks = new WeakMap<Db, () => number>()
  * The present time, or the time some minutes ago, for everything that expires: sign-ins, codes, limits. It follows the time
  * that has really passed, so nothing expires too early or too late when the machine's clock is changed.
  */
-export const steadyTime = (db: Db, minutesAgo = 0) => {
+export const steadyTime = (db: Db, minutesAgo = 0): string => {
   const clock = clocks.get(db) ?? createSteadyClock(db)
   clocks.set(db, clock)
   return new Date(clock() - minutesAgo * minute).toISOString().slice(0, 19)

@@ -24,7 +24,7 @@ export const findAssembliesUsing = ({ db, StoreID }: StoreContext, ProductID: nu
  * The cost of a part that was used before it had any cost: its first price that doesn't come from an assembly, else the
  * typed `PurchaseCost`.
  */
-const findFallbackUnitCost = ({ db, StoreID }: StoreContext, ProductID: number) => db.get<{ Price: number }>(`
+const findFallbackUnitCost = ({ db, StoreID }: StoreContext, ProductID: number): number => db.get<{ Price: number }>(`
   select coalesce((
     select Price from movement
     where StoreID = ?1 and Account = 'stock' and ItemID = ?2 and Price is not null and Kind <> 'ZC'

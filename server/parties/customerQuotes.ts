@@ -52,7 +52,7 @@ const addQuote = (call: Call, { ProductName, ...quote }: z.infer<typeof quoteFie
  * If the form is sent again soon after a lost reply, its quotes replace those of the first try. Later on, the first quotes
  * stay as history, from which only the owner may delete.
  */
-const addQuotes = (call: Call, offers: readonly z.infer<typeof quoteFields>[]) => {
+const addQuotes = (call: Call, offers: readonly z.infer<typeof quoteFields>[]): number[] => {
   if (mayCorrect(call)) deleteRowsOfEarlierTry(call, 'customeroffer')
   return offers.map(offer => addQuote(call, offer))
 }

@@ -47,7 +47,7 @@ interface BarCode {
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
 /** The printer command for a bar code. Undefined if the code doesn't fit on a label. */
-export const createBarCodeCommand = ({ code, width, height, left, captionFont, captionPlace }: BarCode) => {
+export const createBarCodeCommand = ({ code, width, height, left, captionFont, captionPlace }: BarCode): Buffer | undefined => {
   const bars = encodeLabelBarcode(code)
   if (!bars) return undefined
   const { type, data, modules } = bars

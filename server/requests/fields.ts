@@ -172,7 +172,7 @@ export const storedNames = withDefault([], z.array(text))
 
 export const paging = { Page: int, PageSize: int }
 
-export const limitAndOffset = ({ Page, PageSize }: { Page: number, PageSize: number }) => {
+export const limitAndOffset = ({ Page, PageSize }: { Page: number, PageSize: number }): { limit: number, offset: number } => {
   const size = Math.min(Math.max(PageSize || 20, 1), maxRows)
   return { limit: size, offset: (Math.max(Page, 1) - 1) * size }
 }

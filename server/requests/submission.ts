@@ -46,7 +46,7 @@ export const checkEarlierRecordIsCorrectable = (call: SubmittingCaller, table: s
 }
 
 /** Remembers the created record, so that a later try of the submission finds it. Returns the record's id. */
-export const trackCreatedRecord = (submission: Submission | undefined, table: string, column: string, id: number) => {
+export const trackCreatedRecord = (submission: Submission | undefined, table: string, column: string, id: number): number => {
   submission?.createdRecords.push({ table, key: { [column]: id } })
   return id
 }

@@ -23,7 +23,7 @@ import { postponePictureDeletion } from '#server/uploads/unusedPictures.ts'
 const tokens = new WeakMap<IncomingMessage, string>()
 
 /** Removes the sign-in token from the end of the URL. Routes don't need to mention it, and it never gets into the log. */
-export const rewriteUrlWithoutToken = (request: IncomingMessage) => {
+export const rewriteUrlWithoutToken = (request: IncomingMessage): string => {
   const [path = '', query] = (request.url ?? '').split('?', 2)
   const segments = path.split('/').filter(Boolean)
   const last = segments.at(-1) ?? ''

@@ -39,7 +39,7 @@ const signInOrRegister = async (isNewcomer = false): Promise<User | string> => {
 }
 
 /** Outside WeChat, the link opens for the user who is signed in on this phone. */
-const storedUserOrError = () => storage.get('token') && storage.get('loginInfo') || txt('微信登录失败，请点击去登录！')
+const storedUserOrError = (): User | string => storage.get('token') && storage.get('loginInfo') || txt('微信登录失败，请点击去登录！')
 
 const enterStoreOrError = async ({ StoreID, LoginStatus }: User) => {
   const [hasRights, { ret, Data: stores = [] }] = await Promise.all([updataRolejudge(), httpStore.getStoreList()])

@@ -115,7 +115,7 @@ export const findRememberedSignIn = async (): Promise<SignIn | undefined> => {
  * Enters a store on the server, and returns the person with their role there. If the server refuses, the person stays in the
  * store where they were.
  */
-const enterStore = async (user: User, StoreID: number) => {
+const enterStore = async (user: User, StoreID: number): Promise<User | string> => {
   const { ret, Data } = await httpStore.postStoreLogin(StoreID)
   if (ret === 0) return translateTxt(noReplyText)
   if (!Data?.User) return user
@@ -127,7 +127,7 @@ const enterStore = async (user: User, StoreID: number) => {
  * Switches to another store, which also becomes the default for sign-ins with a password. If this fails, returns the reason,
  * and nothing has changed on the phone.
  */
-export const switchStore = async (StoreID: number) => {
+export const switchStore = async (StoreID: number): Promise<string | undefined> => {
   const reply = await httpStore.postStoreLogin(StoreID)
   const user = reply.Data?.User
   if (!user) return reply.ret === 0 ? translateTxt(noReplyText) : refusalReason(reply) || translateTxt('该门店已停用')

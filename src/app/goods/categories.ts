@@ -37,7 +37,7 @@ const topLevelCategories = (types: readonly ProductType[]) => {
 }
 
 /** The categories of the top level, from A to Z. The chosen one and those above it are open, so that their subcategories are shown too. */
-export const categoriesExpandedTo = (types: readonly ProductType[], chosenID: number) => {
+export const categoriesExpandedTo = (types: readonly ProductType[], chosenID: number): ShownCategory[] => {
   const isOpen = (id: number) => withSubcategories(types, id).includes(chosenID)
   const shown = (list: readonly ProductType[], level: number): ShownCategory[] => list.flatMap(type =>
     [{ ...type, level }, ...isOpen(type.ProductTypeID) ? shown(childrenOf(types, type.ProductTypeID), level + 1) : []])

@@ -36,7 +36,7 @@ export const settledLabel = 2
 export const owingLabel = 6
 
 /** Ids of the labels that a sale shows. Once a receipt has settled it, the label "settled" replaces "owing". */
-export const shownLabelIDs = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelID' | 'IsRepayment'>) => {
+export const shownLabelIDs = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelID' | 'IsRepayment'>): number[] => {
   const labels = LabelID.split(',').map(Number).filter(Boolean)
   return IsRepayment ? [...new Set([...labels.map(label => label === owingLabel ? settledLabel : label), settledLabel])] : labels
 }

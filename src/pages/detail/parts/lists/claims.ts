@@ -4,7 +4,7 @@ import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { txt } from '#src/utils/txt.ts'
-import { createRowMapper, mapReplyRows, type DocumentListQuery, type DocumentList } from '../documentList.ts'
+import { createRowMapper, mapReplyRows, type DocumentListQuery, type DocumentList, type Label } from '../documentList.ts'
 
 const fields = txt([{ text: '员工', hint: '请输入员工名称' }, { text: '备注', hint: '请输入备注' }] as const)
 
@@ -47,7 +47,7 @@ const createClaimMapper = (isGrouped: boolean) => createRowMapper<ExpensesInvoic
   { info: JSON.stringify(claim) },
 ))
 
-const fetchClaimTypes = async () => {
+const fetchClaimTypes = async (): Promise<Label[]> => {
   const { Data = [] } = await httpExpenses.allExpensesInvoiceTypeList()
   return Data.map(({ ID = 0, Name }) => ({ value: ID, text: Name }))
 }

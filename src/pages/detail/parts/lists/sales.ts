@@ -8,7 +8,9 @@ import { sum } from '#src/utils/compute.ts'
 import { filterSaleLabelBGColor } from '#src/utils/names.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/txt.ts'
-import { createAddAction, createRowMapper, mapReplyRows, paymentMethodText, type DocumentListQuery, type DocumentList } from '../documentList.ts'
+import {
+  createAddAction, createRowMapper, mapReplyRows, paymentMethodText, type DocumentListQuery, type DocumentList, type Label,
+} from '../documentList.ts'
 import { findWalkInNames, parseNumberWithCode, commonQuery } from './queries.ts'
 
 /** Search fields of the list of sales. `selectTypeID` tells the server which column to search; empty = the sale's number. */
@@ -43,7 +45,7 @@ const toSaleRow = createRowMapper<SalesOrder>(sale => ({
   amountNote: paymentMethodText(sale),
 }), ({ OrderID }) => pageUrl('/pages/detail/sales/saleOrder/saleOrder', { orderID: OrderID }))
 
-const fetchSaleLabels = async () => {
+const fetchSaleLabels = async (): Promise<Label[]> => {
   const { Data = [] } = await httpSalesOrder.getSaleTagList({ PageSize: 20, Page: 1 })
   return Data.map(({ ID, LabelName }) => ({ value: ID, text: LabelName, color: filterSaleLabelBGColor(ID) }))
 }
