@@ -7,7 +7,10 @@ import { deletePictures } from '#server/uploads/pictures.ts'
 const hasDocuments = (db: Db, UserID: number) => ['OperatorID', 'Operator'].some(column =>
   tablesWithColumn(db, column).some(table => db.get(`select 1 from "${table}" where "${column}" = ? limit 1`, UserID)))
 
-/** Deletes an account. If a store still has documents of this person, only the name stays. */
+/**
+ * Deletes an account, but no store: the person's own stores must have been erased before. If another store still has documents
+ * of this person, only the name stays.
+ */
 export const closeAccount = (call: Call, UserID: number) => {
   const { db } = call
   deletePictures(call, 0, UserID)

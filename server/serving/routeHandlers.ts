@@ -40,7 +40,10 @@ const tooManyRequests = refusal('请求太频繁，稍后再试')
 
 const sessionExpired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
 
-/** The memory that a request uses while it waits: a fixed amount and its body. Pictures are written to the disk as they arrive. */
+/**
+ * The memory that a request uses while it waits: a fixed amount and its body. A picture counts for `maxStaffBodySize` at most,
+ * because it is written to the disk as it arrives.
+ */
 const estimateMemory = (headers: IncomingHttpHeaders) =>
   maxPublicBodySize + Math.min(maxStaffBodySize, Number(headers['content-length'] ?? (headers['transfer-encoding'] ? maxStaffBodySize : 0)))
 
