@@ -102,7 +102,10 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: noAnswer
   const isAccepted = async (day = isPageForm ? page.getDocumentDate?.() : undefined, savedDate?: string) =>
     hasValidTexts() && (!day || confirmFutureDate(submission, day, savedDate))
 
-  /** Sends one of several forms on the page. `onAccepted` runs once the server has accepted the form, and begins a new submission. */
+  /**
+   * Sends one of several forms on the page. `onAccepted` runs once the server has accepted the form, and has to begin a new
+   * submission if the form can be sent again. Without `onAccepted`, this happens by itself.
+   */
   const sendForm = async <Answer extends Reply>(form: Submission, call: () => Promise<Answer>, onAccepted?: () => void) => {
     const reply = await whileSaving(() => sendSubmission(form, () => withSubmission(form.RequestID, call, !isPageForm), onAccepted))
     for (const path of reply.LostPictures ?? []) for (const kept of page.kept.values()) removePictureFromRecord(kept, path)

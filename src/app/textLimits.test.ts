@@ -14,7 +14,7 @@ test.each([
   ['en_US', 'goodsName', 91, '', 'The text is too long. The limit is 90 characters.'],
   ['en_US', 'itemName', 21, '', 'The text is too long. The limit is 20 characters.'],
   ['vi_VN', 'lineText', 101, '', 'Nội dung quá dài, tối đa 100 ký tự'],
-] as const)('the length limit in %s: a %s of %i characters, where "%s" was stored, gets the notice %s', async (language, kind, length, stored, refusal) => {
+] as const)('a text may be as long as the limit or the stored text: in %s, a %s of %i characters that replaces "%s" gets the notice %s', async (language, kind, length, stored, refusal) => {
   await activateLanguage(language)
   expect(lengthRefusal(`${'a'.repeat(length)} `, kind, { stored })).toBe(refusal)
 })

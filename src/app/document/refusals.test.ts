@@ -91,9 +91,9 @@ test.each([
 
 test.each([
   ['its purchase price isn\'t below cost', 36, 9, false],
-  ['less than its purchase price, after the discount on the whole sale, is below cost', 35.9, 9, true],
-  ['nothing, after the discount on the whole sale, is below cost', 0, 0, true],
-])('a line sold for %s', (_, amountReceivable, PurchaseCost, expected) =>
+  ['less than its purchase price is below cost', 35.9, 9, true],
+  ['0 is below cost, even if the product has no purchase price', 0, 0, true],
+])('a line that the discount on the whole sale brings down to %s', (_, amountReceivable, PurchaseCost, expected) =>
   expect(hasLineBelowCost(bill({ amountReceivable }, line('大米', 9, { PurchaseCost })))).toBe(expected))
 
 test('a reservation below cost names the products that are too cheap', () => {
