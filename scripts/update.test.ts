@@ -27,7 +27,7 @@ const startServer = async () => {
 }
 
 interface UpdateConditions {
-  /** The release in each folder. */
+  /** The release in each folder before the update. */
   releases?: Record<string, string>
   /** The release that `git pull` brings. */
   pulledRelease?: string

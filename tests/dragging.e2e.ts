@@ -91,8 +91,8 @@ test('a swipe over a list of documents opens the next tab, but a swipe over the 
   }).not.toBe(first)
 })
 
-// The browser that the tests download on Linux never goes back on a swipe. Only complete browsers do: Edge on Windows, or
-// one that CHROMIUM names.
+// Whether the swipe leaves the page is only tested in a complete browser: Edge on Windows, or one that CHROMIUM names. The
+// browser that the tests download on Linux never goes back on a swipe.
 test.each([
   ['the stock warnings', 'report/pages/report/reportInventoryWarning/reportInventoryWarning', '短缺', '超出'],
   ['the notices', 'personal/pages/personal/systemNotice/systemNotice', '店内公告', '系统公告'],

@@ -208,7 +208,7 @@ export const failNextRequestAndDeliverLater = async (page: Page, path: string) =
 
 export const readLastSmsCode = ({ sms }: Pick<Awaited<ReturnType<typeof startTestSite>>, 'sms'>) => /码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
 
-/** Fills in the mobile number and the image code, and requests the text message. */
+/** Fills in the mobile number and the image code, and requests the text message. Doesn't wait for the reply. */
 export const fillMobileAndRequestSms = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db'>, page: Page, mobile: string) => {
   const inputs = page.locator(`${topPage} input`)
   await inputs.nth(0).fill(mobile)

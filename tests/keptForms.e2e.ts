@@ -44,7 +44,7 @@ const preloadedFile = '**/assets/useTemplate-*'
 
 const openSignedInPhone = async (person: typeof owner) => {
   const page = await site.openPhone()
-  // As if the phone hadn't loaded this file yet.
+  // As if the phone hadn't loaded this file yet. After an update of the server the file is gone, and the app has to restart.
   await page.route(preloadedFile, call => call.abort())
   await page.goto(site.url)
   await signIn(page, person)

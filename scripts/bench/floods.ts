@@ -7,7 +7,7 @@ export interface SmallStore {
   SettleAccountID: number
 }
 
-/** A request that anybody could send endlessly to slow down the server. */
+/** A request that strangers, or the owner of a free store, could send endlessly to slow down the server. */
 interface Flood {
   title: string
   method: 'GET' | 'POST' | 'PUT'

@@ -31,7 +31,10 @@ export const measureRareActions = async (callServer: CallServer): Promise<Row[]>
   ]
 }
 
-/** Measures the first start after an update from the first release, and from the last one before the sale lines got new indexes. */
+/**
+ * Measures the first start of the server after an update from the first release, and from the last one before the sale lines
+ * got new indexes.
+ */
 export const measureStartsAfterUpdate = async (folder: string, startServer: () => ChildProcess): Promise<Row[]> => {
   const rows: Row[] = []
   for (const [version, limit] of [[1, 30_000], [15, 5000]] as const) {

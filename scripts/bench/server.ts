@@ -50,7 +50,7 @@ const searches: [path: string, query: object][] = [
   ['/incomeandexpenses/orders/statis/search/1', { CounterpartyName: '客户99' }],
 ]
 
-/** Starts the server as `npm start` does, with the same memory limits. */
+/** Starts the server with the data in `folder`, as `npm start` does and with the same memory limits. */
 export const startServerProcess = (folder: string, settings: Record<string, string> = {}) => {
   const { scripts } = JSON.parse(readFileSync('package.json', 'utf8'))
   const [, options = ''] = /&& node (.+)$/.exec(scripts.start) ?? []
