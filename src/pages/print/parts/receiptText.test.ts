@@ -132,7 +132,7 @@ test('the customer\'s phone and address are printed above the products if the te
   expect(text(sale, '1', false, template)).toContain('操作员：陈晨\n客户电话：13900000001\n客户地址：\n---')
 })
 
-test('a print slip leaves out debts and other income of 0, and without members also card and points', () => {
+test('a print slip leaves out debts and other income of 0, and card and points if the store has neither discounts nor points for members', () => {
   const cash: Receipt = {
     ...sale,
     memberSetting: { ISPoint: false, ISDiscount: true },

@@ -17,7 +17,10 @@ export interface SupplierReservationView {
   saleShipment: GoodsForm
 }
 
-/** How the server refuses a reservation: this store lacks the product, or has one of that name with another size or unit. */
+/**
+ * How the server refuses to turn a reservation into a purchase: this store lacks the product, or has one of that name with
+ * another size or unit.
+ */
 const missingGoodsTexts = asWritten([
   '本店还没有货品“{}”（规格：{}，单位：{}），请先新建',
   '本店同名货品与“{}”（规格：{}，单位：{}）的规格或单位不同，不是同一种货品请新增，是同一种请先修改本店货品',
