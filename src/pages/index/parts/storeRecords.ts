@@ -58,7 +58,7 @@ export const useStoreInfoAndSettings = () => {
     records.storeCount = (await httpStore.getStoreList()).Data?.length ?? 0
   }
 
-  // Once, not with every refresh.
+  // Preload the lists and count the stores only once, not with every refresh.
   void afterPaint().then(() => {
     void preloadLists()
     if (!records.storeCount) void readStoreCount()

@@ -45,7 +45,7 @@ export const spaces = (count = 0) => ' '.repeat(count)
 /** In some languages long figures contain spaces, such as 1 234 567. Two spaces then separate one figure from the next. */
 export const minGapFor = (cells: readonly string[]) => cells.some(cell => cell.includes('\u00a0')) ? 2 : 1
 
-/** The spaces before a text that centre it. Chinese texts take them from a `table`. */
+/** The spaces before a text that centre it. For Chinese texts `table` says how many, by the length of the text. */
 export const spacesToCentre = (text: string, { width }: Paper, table?: SpaceCounts) =>
   spaces(table ? table[Math.min(text.length, table.length - 1)] : Math.max(0, width - printedWidth(text)) >> 1)
 

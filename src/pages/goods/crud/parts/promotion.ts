@@ -19,7 +19,7 @@ export interface PromotionForm {
   OfferCount: number
   PriceType: PriceType
   IsCopy: boolean
-  /** The product was promoted before. Only then its typed sale price is sent; a first promotion sends the retail price. */
+  /** The product was promoted before. If not, its retail price is sent as the sale price, even if another one was typed. */
   isKnown: boolean
 }
 
