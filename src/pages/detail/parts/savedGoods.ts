@@ -15,7 +15,7 @@ export interface SavedGoodsKind {
   changes: ChangeRules
   /** The right to return products of this document. A return itself has none. */
   returnRight?: number
-  /** Whether printing saves the document first, even if nobody has edited it. */
+  /** Set for returns: printing saves them first, even if nobody has edited them. */
   savesBeforePrinting?: boolean
 }
 

@@ -59,8 +59,8 @@ export const insertLineBreaks = (text: string, { width }: Paper, isMixed = true)
 
 /**
  * Splits a product's name into the `start`, which stands beside quantity and price, and the `rest` for the next line. Names
- * in Latin letters have space for more characters and are split between words, even if they contain Chinese ones
- * (`isMixed`).
+ * in Latin letters have space for more characters than Chinese names, and are split between words. With `isMixed` this also
+ * applies to a name that contains Chinese characters, such as a Uyghur name in Latin letters.
  */
 export const splitName = (name: string, { columns, nameLength }: Paper, isMixed = false): { start: string, rest: string } => {
   const room = columns.name - 1

@@ -56,7 +56,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   }
   /**
    * Centres a text. If it has spaces between words, it can take several lines, each of them centred. `mark` stands between
-   * the leading spaces and the text.
+   * the leading spaces and the text, and isn't printed: it separates fields.
    */
   const centreText = (text: string, table: readonly number[], mark = '') => breaksAtSpaces(text)
     ? insertLineBreaks(toPrinterText(text), paper).split('\n').map(line => `${spacesToCentre(line, paper)}${mark}${line}`).join('\n')

@@ -3,7 +3,7 @@ import type { ReserveDemand, ReserveStat, ReserveStatQuery } from '#model/reserv
 import { sum } from '#src/utils/compute.ts'
 
 export interface Demand extends ReserveDemand {
-  /** The stock that is left after all earlier deliveries. */
+  /** The stock that is left for this day, after the deliveries that are due on earlier days. */
   remain: number
   /** The quantity that is missing. If it is negative, there is enough. */
   need: number

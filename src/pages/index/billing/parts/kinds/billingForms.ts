@@ -59,7 +59,7 @@ export interface BillingState {
   hover?: Hover
   saleButtonTag: ButtonTag
   purchaseButtonTag: ButtonTag
-  /** The freight that was entered last for a purchase, and the account that pays it. */
+  /** The freight that was entered last for a purchase, and the account that pays it. Both are suggested for the next purchase. */
   purchaseExpress: Freight
   defaultReceive: boolean
   memberSetting?: MemberSetting
