@@ -29,7 +29,7 @@ export const isPrintedInChinese = () => Boolean(getLanguage().rightToLeft)
 
 interface PrinterOptions {
   paper: '1' | '2'
-  /** Whether the phone sends the text to the printer in pieces. */
+  /** Whether the phone sends the text to the printer in pieces, with pauses between them. */
   inPieces: boolean
 }
 

@@ -32,7 +32,7 @@ const toListedDocument = (sale: SaleView, { accounts }: StoreLists): ListedDocum
   }
 }
 
-/** The products that a sales return has added to the stock. */
+/** The products that a sales return has added to the stock. Deleting the return takes them out again. */
 const receivedGoodsOf = ({ isReturn, stored: { SalesOrder: { WarehouseID }, SaleOrderProducts: lines } }: SaleView) =>
   isReturn ? { WarehouseID, lines } : undefined
 

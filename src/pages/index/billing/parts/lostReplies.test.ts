@@ -197,7 +197,7 @@ test('after a lost reply, other products are saved as a second document if the p
   await pickGoods('goods', 40)(shop, sale)
   expect([await shop.save(sale), countRows('salesorder')]).toEqual(['保存单据成功', 2])
 
-  // After a lost reply, the person is also asked about a form that was emptied and filled in again.
+  // The person is also asked which document they mean if they emptied the form after the lost reply and filled it in again.
   await loseReply(receipt)
   clearForm(shop.bill, 'salePayment')
   changeForm({ totalAmount: 10 })(shop, receipt)

@@ -18,7 +18,7 @@ export interface PickerMode {
   /** The customer whose quotes replace the usual prices. */
   customerID: number
   warehouseID: number
-  /** 0 = all products, 1 = only those with stock tracking, 2 = only those in stock. */
+  /** 0 = all products; 1 = without those that have no stock tracking; 2 = without those that are sold out. */
   zero: 0 | 1 | 2
   /** The chosen products leave the warehouse. */
   takesStock: boolean

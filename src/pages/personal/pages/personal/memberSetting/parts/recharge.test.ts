@@ -8,7 +8,8 @@ const form: RechargeForm = {
 
 test.each([
   ['a recharge as typed', {}, { Pay: 80, GrantMoney: 5, GrantPoints: 10 }],
-  // `GrantMoney` was typed before the person changed the recharge to a refund. It is sent unchanged.
+  // A gift (`GrantMoney`) that was typed before the recharge became a refund is still sent. It gets no minus, since the server
+  // refuses gifts below 0.
   ['a refund with negative money and points', { operation: 'refund' }, { Pay: -80, GrantMoney: 5, GrantPoints: -10 }],
   ['a refund above the balance with permission to overdraw the card', { operation: 'refund', Pay: 80.01 }, { Pay: -80.01, GrantMoney: 5, GrantPoints: -10, MayOverdraw: true }],
   ['0 for an empty gift', { GrantMoney: undefined, GrantPoints: undefined }, { Pay: 80, GrantMoney: 0, GrantPoints: 0 }],

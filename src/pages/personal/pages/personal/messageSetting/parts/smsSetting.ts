@@ -35,7 +35,7 @@ export const smsGroups = (types: readonly SmsType[]) => {
     const { GroupID, SysTypeName: name } = type
     if (GroupID === -1) continue
     const group = groups.get(GroupID) ?? { GroupID, name, types: [] }
-    // Each x stands for a value. People see it as X.
+    // In the text, x stands for a value, such as the card balance. The preview shows X.
     group.types.push({ ...type, SmsModelContent: type.SmsModelContent.replaceAll('x', 'X') })
     groups.set(GroupID, group)
   }
