@@ -12,7 +12,7 @@ export interface Receipt extends PrintOrderInfo {
   /** Missing until the server has replied. */
   storeInfo?: Pick<Store, 'ShopName' | 'Tel' | 'Address'>
   memberSetting?: Pick<MemberSetting, 'ISPoint' | 'ISDiscount'>
-  /** The employee who made the document. */
+  /** The operator's name. */
   UserName: string
   accountName: string
   /** Stored path of the settle account's payment QR code; empty if it has none. */

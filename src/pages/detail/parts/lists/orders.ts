@@ -16,7 +16,10 @@ import { createAddAction, createRowMapper, mapReplyRows, paymentMethodText, type
 import { findWalkInNames, parseNumberWithCode, commonQuery } from './queries.ts'
 
 interface Order extends ListedDocument {
-  /** The supplier's store, if the row is a reservation that it made for this store. Such rows are listed among the purchases. */
+  /**
+   * The supplier's store, if the row is a reservation there with this store as the customer. Such rows are listed among the
+   * purchases.
+   */
   StoreID: number
   OrderID: number
   OrderDate: string

@@ -27,7 +27,7 @@ export interface NamedItemKind {
   /** Whether the list is grouped by first letters. */
   hasLetterGroups?: boolean
   translateName?: (name: string) => string
-  /** Whether items can be edited. These also have a website. */
+  /** Whether saved items can be edited. The form then also has a field for a website. */
   isEditable?: boolean
   /** Sets the maximum length of a name. */
   textKind: TextKind

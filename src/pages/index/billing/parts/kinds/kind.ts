@@ -30,8 +30,8 @@ interface BaseKind {
   /** A question to confirm before saving, already translated. */
   question?: (bill: BillingState) => Promise<string | undefined>
   /**
-   * Why the document can't be saved with the paid amount, such as a walk-in customer who would owe the rest. Checked after
-   * the question.
+   * Why the document can't be saved with the paid amount, such as a walk-in customer who would owe the rest. Checked once
+   * `question` is confirmed.
    */
   balanceRefusal?: (bill: BillingState) => Refusal | undefined
   prepare: (bill: BillingState, choices: Choices) => PreparedDocument

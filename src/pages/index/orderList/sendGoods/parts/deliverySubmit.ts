@@ -51,8 +51,8 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
       })),
     })
     if (!refusal) return true
-    // If the reservation has changed, another person may just have delivered these products. Then the server refuses the
-    // sale, and gives the reason.
+    // If the reservation has changed, another person may just have delivered these products. Send the sale anyway, since the
+    // server then refuses it with this reason.
     const { Data: order } = await whileSaving(() => httpReserveOrder.getReserveOrderInfo(delivery.orderId))
     if (order && order.ReserveOrder.Version !== delivery.Version) return true
     await refuse(refusal)

@@ -39,7 +39,10 @@ export const findAreasBelow = (areas: readonly Area[], places: readonly string[]
   return places.reduce((rows, place) => rowsOf(rows.findLast(({ AreaName }) => AreaName === place)?.Code), rowsOf(1))
 }
 
-/** Outside of China an address has no province, city and county: then `address` holds all of it. */
+/**
+ * On phones in Chinese, every address counts as Chinese. In other languages, an address without a province is abroad, and
+ * `address` holds all of it.
+ */
 export const isChineseAddress = ({ places }: Delivery) => !getLanguage().hasWordSpaces || places.length > 0
 
 /** An unchanged phone number is accepted, even if it isn't valid. */
