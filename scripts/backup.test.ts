@@ -60,8 +60,8 @@ test('a backup that is made while phones are selling contains the pictures, and 
   expect(last).toBeGreaterThan(0)
   db.close()
 
-  // Phones that went on selling after the backup stay signed in, but refer to data that are gone. The server refuses these,
-  // and gives new sales numbers that no lost sale can have.
+  // Phones that went on selling after the backup stay signed in, but refer to data that are gone. The server refuses their
+  // requests until they choose the store again. New sales get numbers that no lost sale can have.
   const restartedServer = await startServerProcess(restored, {})
   const sell = async (headers: Record<string, string>) =>
     (await fetch(`${restartedServer.url}/salesapi/api/salesorderinfo/${Token}`, { method: 'POST', body: JSON.stringify(sale), headers })).json()

@@ -99,7 +99,7 @@ const findModelTexts = (source: string) => findScriptTexts(source, 'lookedUp').f
 /** The reasons with which the server refuses requests. Phones translate these, but no other text of the server. */
 const findRefusalTexts = (script: string) => {
   const found: ReturnType<typeof findScriptTexts> = []
-  /** Whether the reason comes from a function of `model`, where it is checked already. */
+  /** Whether the reason for a refusal comes from a function of `model`, whose texts are checked separately. */
   const isShared = (reason: string) => new RegExp(`\\b(\\w+)\\b[^}]*\\} from '#model/[^]*const ${reason} = \\1\\(`).test(script)
   const addReason = (reason: ts.Node | undefined) => {
     if (!reason || ts.isSpreadElement(reason) || ts.isIdentifier(reason) && isShared(reason.text)) return

@@ -144,7 +144,7 @@ test('in the product picker, a quantity of 0 is refused, and an empty one keeps 
   await tap('选好了')
   await expectText('￥2.00 × 3')
 
-  // A discount rate of 0 makes the products free. If the rate is deleted, the last one comes back.
+  // A discount rate of 0 makes the products free. If the field is left empty, the rate typed before comes back.
   await field('折扣率').fill('0')
   await expect.poll(() => field('折后应收').inputValue()).toBe('0.00')
   await field('折扣率').fill('50')

@@ -52,7 +52,7 @@ test('after a backup was restored, phones that had gone on working can\'t overwr
   await sell(10)
   expect(spawnSync(process.execPath, ['scripts/backup.ts', file], { env: { ...process.env, DATA_DIR: folder } }).status).toBe(0)
 
-  /** The phone asks for the store again, and then says that the data come from a backup. */
+  /** The person has to choose the store again, and is then told that its data come from a backup. */
   const expectRestoredNotice = async (page: Page) => {
     await page.getByRole('dialog').getByText('门店已切换').waitFor()
     await phoneActions(page).confirm()

@@ -22,7 +22,7 @@ const changeEmployee = async (ownerPage: Page, name: string | RegExp, field: Reg
   await sheet.waitFor({ state: 'hidden' })
 }
 
-/** Fills in the form for a new employee on the owner's phone, and presses its button twice. */
+/** Fills in the form for a new employee on the owner's phone, and presses its button twice, as hurried people do. */
 const addEmployee = async (ownerPage: Page, mobile: string, name: string, password = 'abc123') => {
   const { tap, type, screen } = phoneActions(ownerPage)
   await tap('添加手机账号')

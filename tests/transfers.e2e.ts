@@ -216,7 +216,7 @@ test('a storekeeper can report a loss in their own warehouse, and sees the lates
   await screen.getByText('东郊仓(1)').waitFor()
   expect(await screen.getByRole('textbox', { name: '报损数量' }).inputValue()).toBe('3')
 
-  // The storekeeper can also start a stock check in this warehouse, although its stock is 0.
+  // A storekeeper's stock check begins with their own warehouse, even if its stock is 0.
   await saveStockCheck(0)
   const stockCheck = transferActions(await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`, yardKeeper))
   await stockCheck.tap('盘点')

@@ -140,7 +140,7 @@ test('the billing page hides its tabs and buttons while the keyboard is open, bu
   await expectNotice(page, '请选择客户')
   await resize(667)
   await expect.poll(readVisibility).toEqual([true, true])
-  // Tabs and buttons also make room for the keyboard of a tablet.
+  // On a tablet, the open keyboard hides tabs and buttons too.
   await resize(700, 1024)
   await field('金额').focus()
   await resize(340, 1024)
