@@ -147,7 +147,7 @@ test('after a lost reply and a restart of the app, only the person who made the 
     return next
   }
   const findWarning = (browserTab: Page) => browserTab.getByRole('dialog').getByText('没有保留下来，但可能已保存')
-  // The first tab still shows the form, so the second one must not warn.
+  // The first tab still shows the sale, so the second one must not warn that the sale wasn't kept.
   const secondTab = await startAppAs(store.owner)
   await secondTab.waitForTimeout(2500)
   expect(await findWarning(secondTab).count()).toBe(0)

@@ -192,7 +192,7 @@ test('a receipt can be linked to two sales later, which settles them; deleting t
 
   const receipt = await open('salePayment', receiptID)
   await receipt.tap('修改')
-  // The payment came from another customer.
+  // The receipt was saved for the wrong customer, so choose the right one.
   await receipt.tap(/^客户/)
   await receipt.tap(/好再来家常菜/)
   await receipt.expectText('好再来家常菜')

@@ -133,7 +133,7 @@ test('if the store\'s SIM card passes on to new employees, the phone of the firs
   await owner.tap(/^添加$/)
   await expectNotice(ownerPage, '加入成功')
 
-  // The third employee gets the password that the first one's phone has stored. This phone must not sign in all the same.
+  // The third employee gets the mobile number and password of the first one, whose phone must not sign in as the third.
   removeColleague()
   await addColleague('小郑')
   await restartApp()

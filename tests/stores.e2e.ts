@@ -242,7 +242,7 @@ test('an owner who deletes a store goes on in their other one, and creates a new
   await tap('晨光二店')
   await deleteStore()
   await expectPage('store/store')
-  // The owner's other phone must offer to open a store. It must not say that the owner was removed from the store.
+  // The owner has no store left, so their other phone must offer to create one, and not say that they were removed from a store.
   await second.page.goto(site.url)
   await second.expectPage('store/store')
   expect(await second.screen.innerText()).not.toContain('您已不在门店')
