@@ -32,10 +32,6 @@ test('a purchase on credit with freight can be paid later and returned in part, 
   const { page, screen, tap, field, expectPage, chooseParty, pickGoods, editLine } = documentActions(
     await store.openPage('/pages/index/billing/billing?hover=1&&purchaseButtonTag=1'),
   )
-  // The phone's clock only moves when the test says so, however slow the machine is.
-  let now = Date.now()
-  const advanceClock = () => page.clock.setFixedTime(now += 5000)
-  await advanceClock()
 
   await chooseParty('山里茶农')
   await pickGoods('茶叶', '12')
@@ -57,7 +53,6 @@ test('a purchase on credit with freight can be paid later and returned in part, 
   await tap('再记一笔')
   await expectNotice(page, '提交的内容有误')
   expect(await fetchBalances()).toEqual({ Amount: 8, UnitCost: 2, owed: 0, cash: 0, bank: 0 })
-  await advanceClock()
   await tap('再记一笔')
   await expectNotice(page, '保存单据成功')
   expect(await fetchBalances()).toEqual({ Amount: 20, UnitCost: 2.3, owed: 12, cash: -18, bank: -6 })

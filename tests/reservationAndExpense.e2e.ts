@@ -12,34 +12,25 @@ const store = createTestStore(site)
 const fetchCash = async () => (await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))
   .find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance
 
-const openForm = async (hover: 3 | 4) => {
-  const form = documentActions(await store.openPage(`/pages/index/billing/billing?hover=${hover}`))
-  // The phone's clock only moves when the test says so, however slow the machine is.
-  let now = Date.now()
-  const advanceClock = () => form.page.clock.setFixedTime(now += 5000)
-  await advanceClock()
-  return { ...form, advanceClock }
-}
+const openForm = async (hover: 3 | 4) => documentActions(await store.openPage(`/pages/index/billing/billing?hover=${hover}`))
 
 test('a new reservation adds its deposit to the cash, but leaves the stock unchanged', async () => {
   const { ProductID } = await store.addGoods({
     ProductName: '月饼礼盒', RetailPrice: 8, WholesalePrice: 7, PurchaseCost: 5, InitialStock: 2, Amount: 2,
   })
   await store.callApi('POST', '/customer', { Name: '周建华', CustomerType: 0 })
-  const { page, screen, advanceClock, tap, field, pickGoods, chooseParty, expectPage } = await openForm(4)
+  const { page, screen, tap, field, pickGoods, chooseParty, expectPage } = await openForm(4)
 
   await pickGoods('月饼礼盒', '6')
   await field('订金').fill('50')
   await tap('再记一笔')
   await expectNotice(page, '定金不能大于总金额')
   await field('订金').fill('20')
-  await advanceClock()
   await tap('再记一笔')
   await expectNotice(page, '客户不能为空')
   await chooseParty('周建华')
   await screen.getByText('￥48.00').first().waitFor()
   expect(await field('订金').inputValue()).toBe('20.00')
-  await advanceClock()
   await tap('打印')
   await expectPage('print/print')
 

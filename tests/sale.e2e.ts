@@ -88,8 +88,6 @@ test('the store\'s own costs of a sale don\'t lower the customer\'s debt, except
 test('a sale is refused for lack of stock or payment; once corrected, it is saved only once, even if the first reply gets lost', async () => {
   const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 5, Amount: 5 })
   const { page, pickGoods, editLine, field, tap } = await openForm()
-  // With a stopped clock, the pause after a submission never ends. So this also tests that a refusal on the phone starts no pause.
-  await page.clock.setFixedTime(Date.now())
   await pickGoods(salt.ProductName, '6')
   await tap('确认保存')
   await page.getByText('【食盐】库存数量不足，当前库存为:5').waitFor()

@@ -18,14 +18,7 @@ const createLines = (amount: number) =>
 const account = { SettleAccountID: cash?.SettleAccountID }
 const createTotals = (amount: number) => ({ ...account, TotalPrice: amount, TotalPriceFinal: amount, Pay: 0 })
 
-/** The phone's clock only moves with `advanceClock`, however slow the machine is. */
-const open = async (address: string) => {
-  const phone = phoneActions(await store.openPage(address, accountant))
-  let now = Date.now()
-  const advanceClock = () => phone.page.clock.setFixedTime(now += 5000)
-  await advanceClock()
-  return { ...phone, advanceClock }
-}
+const open = async (address: string) => phoneActions(await store.openPage(address, accountant))
 
 test('if one purchase is reduced and another one paid while a payment for both is open, the payment is lowered to what is still owed', async () => {
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '洁净日化' })
@@ -36,7 +29,7 @@ test('if one purchase is reduced and another one paid while a payment for both i
   const [reducedID, paidID] = [await buy(192.3), await buy(50)]
   await buy(500)
 
-  const { page, screen, tap, expectText, field, answerDialog, advanceClock } = await open('/pages/index/billing/billing?hover=1&&purchaseButtonTag=3')
+  const { page, screen, tap, expectText, field, answerDialog } = await open('/pages/index/billing/billing?hover=1&&purchaseButtonTag=3')
   await tap(/^供应商/)
   await screen.getByRole('button', { name: /洁净日化/ }).first().tap()
   await tap('添加关联进货单')
@@ -58,7 +51,6 @@ test('if one purchase is reduced and another one paid while a payment for both i
   await answerDialog('确定')
   expect([await field('金额').inputValue(), await field('备注').inputValue()]).toEqual(['150.00', '十二月货款'])
   await expectText('￥150.00')
-  await advanceClock()
   await tap('确认保存')
   await expectNotice(page, '保存单据成功')
   expect(await store.callApi<PaymentOrder>('GET', '/paymentorder/2')).toMatchObject({ Pay: 150, Desc: '十二月货款' })
