@@ -251,8 +251,8 @@ export const initGuestLanguage = () => activateLanguage(storage.get('Language') 
  * Sets the language that was chosen last; the app calls it before it draws its first page. People who came by a link and
  * have never chosen a language get the phone's own, others Chinese.
  */
-export const initLanguage = async (isOpenedByLink = false) => {
-  const chosen = storage.get('Language') || isOpenedByLink && phoneLanguage() || chinese.value
+export const initLanguage = async (defaultsToPhoneLanguage = false) => {
+  const chosen = storage.get('Language') || defaultsToPhoneLanguage && phoneLanguage() || chinese.value
   storage.set('Language', chosen)
   await activateLanguage(chosen).catch(() => activateLanguage(chinese.value))
 }

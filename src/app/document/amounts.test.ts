@@ -5,7 +5,7 @@ import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import {
-  amountDue, labelledAmountDue, unpaidGoodsAmount, paidAmount, spreadTypedTotalOverLines, labelledReturnDue, allocatePayments,
+  amountDue, labelledAmountDue, unpaidGoodsAmount, paidAmount, spreadTotalOverUnpricedLines, labelledReturnDue, allocatePayments,
   withTypedCardPayment, withCart, withFees, withTypedMoney, withItemsAtTypedOrCustomerRate, withLines, withPointsSwitch, withRate,
   withReceivable, withPaymentsWithinBalance,
 } from './amounts.ts'
@@ -105,7 +105,7 @@ test.each<[string, number, number[], number[], Partial<Terms>?]>([
 ])('a total typed for products without prices becomes their price: %s', (_, sum, counts, shares, more) => {
   const terms = { ...walkIn, ...more }
   const free = withItemsAtTypedOrCustomerRate(newGoodsForm(), counts.map(count => ({ ...lineOf(0), count })), terms)
-  const priced = remark(spreadTypedTotalOverLines(agreed(sum)(agreed(5)(free, terms), terms), terms), terms)
+  const priced = remark(spreadTotalOverUnpricedLines(agreed(sum)(agreed(5)(free, terms), terms), terms), terms)
   expect(priced).toMatchObject({ amountReceivable: sum, items: shares.map(goodsMoney => ({ goodsMoney })) })
 })
 

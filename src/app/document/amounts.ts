@@ -6,7 +6,7 @@ import { sum } from '#src/utils/compute.ts'
 import { roundBillAmount, twoDecimal, roundLargeSum } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { Amounts, BillLine, GoodsForm, TypedSum } from './forms.ts'
-import { countsByProduct, restoreUnquotedPrices, applyTypedChange } from './lines.ts'
+import { countsByProduct, restorePricesIfNoQuoteLeft, applyTypedChange } from './lines.ts'
 import { hasMemberDiscount, memberPoints, memberLevelDiscountRate, pointsToMoney, earnedPointsFor, pointsToUse, type Terms } from './terms.ts'
 
 /** The discounted amount with extra fees, less the deposit and what returns took off the debt. */
@@ -305,7 +305,7 @@ const savedOrNewReturnWorth = (returnable: Returnable, items: readonly BillLine[
  * begin a new document.
  */
 export const withItemsAtRate = (discountRate: number, form: GoodsForm, lines: BillLine[], terms: Terms) => {
-  const items = restoreUnquotedPrices(form.items, lines)
+  const items = restorePricesIfNoQuoteLeft(form.items, lines)
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
   const worth = form.returnable && discountRate === form.memberDiscountRate
     ? savedOrNewReturnWorth(form.returnable, items, totalAmount, form)
@@ -380,7 +380,7 @@ export const withFees = (form: GoodsForm, fees: { otherIncome?: IncomeFees, othe
  * A total typed for products without prices becomes their price, shared by quantity; the last line takes the odd cents. On
  * deliveries a price of 0 means a gift, and stays.
  */
-export const spreadTypedTotalOverLines = (form: GoodsForm, terms: Terms) => {
+export const spreadTotalOverUnpricedLines = (form: GoodsForm, terms: Terms) => {
   const { items, Total, totalAmount, amountReceivable } = form
   if (totalAmount || !amountReceivable || !items.length || terms.deposit !== undefined) return form
   let remaining = amountReceivable

@@ -1,5 +1,5 @@
 import type { Reply } from '#model/reply.ts'
-import { saveExpress } from '#src/app/document/sale/expressNote.ts'
+import { saveExpressAndSendSms } from '#src/app/document/sale/expressNote.ts'
 import { useFormSubmit } from '#src/app/formSubmit.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
 import { detailTxt, translateTxt } from '#src/app/language.ts'
@@ -40,7 +40,7 @@ export const useDocumentSubmit = (options?: Parameters<typeof useFormSubmit>[0])
 
   /** Call it once the sale is saved: it saves the express note, shows a notice about both, and leaves the page or calls `next`. */
   const finishSale = async ({ expressItem }: GoodsForm, OrderID: number, next?: () => void) => {
-    const smsText = expressItem && await saveExpress(expressItem, OrderID)
+    const smsText = expressItem && await saveExpressAndSendSms(expressItem, OrderID)
     if (smsText) await formSubmit.tell(txt('保存单据成功'))
     await formSubmit.finish(smsText || txt('保存单据成功'), next)
   }

@@ -10,7 +10,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import {
-  amountDue, withoutMemberEntries, paidAmount, spreadTypedTotalOverLines, withTypedCardPayment, withFees,
+  amountDue, withoutMemberEntries, paidAmount, spreadTotalOverUnpricedLines, withTypedCardPayment, withFees,
   withTypedMoney, withItemsAtTypedOrCustomerRate, withLines, withItemsAtCustomerRate, withPointsSwitch, withRate, withReceivable,
 } from './amounts.ts'
 import { returnRefusal, salePaymentRefusal, saleRefusal } from './refusals.ts'
@@ -155,7 +155,7 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
   rate: formStep((form, terms, figure) => typeDigits(50 + upTo(50, figure), form, (now, rate) => rate ? withRate(now, rate, terms) : now)),
   sum: formStep(
     (form, terms, figure) =>
-      spreadTypedTotalOverLines(typeDigits(upTo(300, figure), form, (now, sum) => withReceivable(now, sum, terms)), terms),
+      spreadTotalOverUnpricedLines(typeDigits(upTo(300, figure), form, (now, sum) => withReceivable(now, sum, terms)), terms),
   ),
   money: (bill, figure) => {
     const terms = termsOf(bill)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import type { CartLine } from './cart.ts'
 import type { BillLine } from './forms.ts'
-import { addPieceToReturn, lineRefusal, mergedLines, priceLinesFor, applyTypedChange, addScannedLine, toBillLines, prepareLineForRepricing, withGoodsMoney, type Quote } from './lines.ts'
+import { addPieceToReturn, editedLineRefusal, mergedLines, priceLinesFor, applyTypedChange, addScannedLine, toBillLines, prepareLineForRepricing, withGoodsMoney, type Quote } from './lines.ts'
 
 const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({
   ProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
@@ -87,7 +87,7 @@ test.each<[string, Partial<CartLine>, string | undefined]>([
   ['is refused with a price of 100 million', { price: 100_000_000 }, '金额大于或等于1亿，超出界限'],
 ])('a line of a return %s', (_, change, refusal) => {
   const [line] = toBillLines([goods(1, change)])
-  expect(line && lineRefusal(line, [], [{ ProductID: 1, count: 3 }])).toBe(refusal)
+  expect(line && editedLineRefusal(line, [], [{ ProductID: 1, count: 3 }])).toBe(refusal)
 })
 
 test('two people edit the lines of one sale: what each has changed, added and removed is kept', () => {

@@ -101,7 +101,7 @@ const hasQuotedLine = (lines: readonly BillLine[]) => lines.some(({ isQuoted }) 
  * A quoted product moves all other lines to wholesale. Once the last quoted one is removed, the other lines get their usual
  * prices back, except for typed and saved prices.
  */
-export const restoreUnquotedPrices = (previousLines: readonly BillLine[], remaining: BillLine[]) => {
+export const restorePricesIfNoQuoteLeft = (previousLines: readonly BillLine[], remaining: BillLine[]) => {
   if (!hasQuotedLine(previousLines) || hasQuotedLine(remaining)) return remaining
   return remaining.map(line => line.unmovedPrice === undefined || hasTypedOrAgreedPrice(line) || line.saved?.price === line.price
     ? line
@@ -252,7 +252,7 @@ export const maxReturnCount = ({ ProductID }: BillLine, others: readonly BillLin
 }
 
 /** Why an edited line can't be accepted; undefined if it can. */
-export const lineRefusal = (line: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
+export const editedLineRefusal = (line: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
   if (Math.abs(line.count) > maxReturnCount(line, others, source)) return txt('siml_货品超过销售单中数量')
   if (!line.count) return txt('数量请输入非零值')
   if (isAmountTooHigh(line.goodsMoney, line.saved?.goodsMoney)) return tooMuchText

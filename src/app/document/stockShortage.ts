@@ -1,6 +1,6 @@
 import type { OrderLine } from '#model/document.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
-import { fetchLatestGoods } from '#src/app/goods/latestGoods.ts'
+import { fetchLatestProducts } from '#src/app/goods/latestGoods.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -19,7 +19,7 @@ export interface ReceivedGoods { WarehouseID: number, lines: readonly Pick<Order
  */
 const findShortageQuestion = async (question: string, { WarehouseID, lines }: ReceivedGoods, items: readonly SourceLine[]) => {
   const countChangeOf = createCountChangeLookup(items, lines)
-  const { Data: latest } = await fetchLatestGoods(
+  const { Data: latest } = await fetchLatestProducts(
     lines.filter(({ ProductID }) => countChangeOf(ProductID) < 0), warehouseIDOrMainIfZero(WarehouseID),
   )
   const short = [...latest?.values() ?? []]

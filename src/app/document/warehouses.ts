@@ -4,7 +4,7 @@ import { isInChargeOfWarehouse, joinKeeperNames } from '#model/warehouseKeepers.
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { Warehouse } from '#model/stock.ts'
-import { fetchLatestGoods } from '#src/app/goods/latestGoods.ts'
+import { fetchLatestProducts } from '#src/app/goods/latestGoods.ts'
 import { fillTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { createSameSessionCheck } from '#src/datas/cache.ts'
@@ -32,13 +32,13 @@ export const fetchWarehouses = async () => (await fetchAllWarehouses()).Data?.fi
  * `onlyAvailable` is for products that are to leave the warehouse: stock that waits to leave doesn't count.
  */
 export const fetchStockLookup = async (WarehouseID: number, goods: readonly Pick<Product, 'ProductID'>[], onlyAvailable = false) => {
-  const { Data: latest } = await fetchLatestGoods(goods, WarehouseID, onlyAvailable)
+  const { Data: latest } = await fetchLatestProducts(goods, WarehouseID, onlyAvailable)
   return latest && (({ ProductID }: Pick<Product, 'ProductID'>) => latest.get(ProductID)?.Amount ?? 0)
 }
 
 /** Resolves to a function that puts the latest stock into a line, however the line was edited by then; to nothing without a reply. */
 export const fetchStockUpdater = async (WarehouseID: number, lines: readonly Pick<Product, 'ProductID'>[], onlyAvailable = false) => {
-  const { Data: latest } = await fetchLatestGoods(lines, WarehouseID, onlyAvailable)
+  const { Data: latest } = await fetchLatestProducts(lines, WarehouseID, onlyAvailable)
   return latest && (<Line extends Pick<Product, 'ProductID'>>(line: Line) => {
     const goods = latest.get(line.ProductID)
     return goods ? { ...line, Amount: goods.Amount, IsZeroStock: goods.IsZeroStock } : line

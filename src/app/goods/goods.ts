@@ -25,8 +25,8 @@ export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Sp
   isolatedTxt(Spec ? `${ProductName} ${isolatedTxt(Spec)}` : ProductName)
 
 /** Shortens only the name, never the size. */
-export const shortGoodsName = ({ ProductName, Spec }: { ProductName: string, Spec?: string }, characters: number) =>
-  goodsName({ ProductName: textOverflow(ProductName, characters), Spec })
+export const shortGoodsName = ({ ProductName, Spec }: { ProductName: string, Spec?: string }, maxNameLength: number) =>
+  goodsName({ ProductName: textOverflow(ProductName, maxNameLength), Spec })
 
 /** The size of a moved product. If the document has several sizes of it: all of them, each with its quantity. */
 export const sizesTxt = ({ Spec, Sizes }: Pick<StockInOutItem, 'Spec' | 'Sizes'>) =>

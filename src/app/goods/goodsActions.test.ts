@@ -12,7 +12,7 @@ stubLocalStorage()
 vi.mock('#src/runtime/dialogs.ts', () => ({ whileLoading: (_: string, work: () => unknown) => work() }))
 vi.mock('#src/runtime/pages.ts', () => ({ navigateTo: () => {} }))
 vi.mock('#src/app/goods/latestGoods.ts', () => ({
-  fetchLatestGoods: async () => ({ ret: 200, Data: new Map([flour, sugar].map(goods => [goods.ProductID, goods])) }),
+  fetchLatestProducts: async () => ({ ret: 200, Data: new Map([flour, sugar].map(goods => [goods.ProductID, goods])) }),
 }))
 
 test('a stock check opened from a product\'s page values the product at its purchase price if it has no cost yet', async () => {

@@ -2,7 +2,7 @@ import type { Product } from '#model/goods.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import { buyingPrice } from '#src/app/document/lines.ts'
 import { toCountedLine } from '#src/app/goods/counting.ts'
-import { fetchLatestGoods, type LatestGoods } from '#src/app/goods/latestGoods.ts'
+import { fetchLatestProducts, type LatestGoods } from '#src/app/goods/latestGoods.ts'
 import { openForResult } from '#src/app/pageResults.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
@@ -23,7 +23,7 @@ export const mayStartDocument = ({ Status }: Product, right: number) => Status &
  * a notice says so.
  */
 const createDocumentStarter = (open: (goods: LatestGoods) => void, onlyAvailable = false) => async ({ ProductID }: Pick<Product, 'ProductID'>) => {
-  const reply = await whileLoading(translateTxt('加载中'), () => fetchLatestGoods([{ ProductID }], 0, onlyAvailable))
+  const reply = await whileLoading(translateTxt('加载中'), () => fetchLatestProducts([{ ProductID }], 0, onlyAvailable))
   const goods = reply.Data?.get(ProductID)
   if (goods?.Status) return open(goods)
   showToast(translateTxt(!reply.Data ? errorText(reply) : goods ? txt('当前货品已禁用') : txt('暂无此货品')))

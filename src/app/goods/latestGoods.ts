@@ -11,7 +11,7 @@ export type LatestGoods = Product & { unitName: string }
  * Reads the latest version of products. `Amount` is their stock in the warehouse (0 = in all); with `onlyAvailable`, without
  * what waits to leave. Documents need these prices, stocks and units, since those stored on the phone may be out of date.
  */
-export const fetchLatestGoods = async (
+export const fetchLatestProducts = async (
   goods: readonly Pick<Product, 'ProductID'>[],
   WarehouseID = 0,
   onlyAvailable = false,

@@ -80,7 +80,7 @@ export const pendingLine = (line: ReserveOrderProduct, units: Unit[]): ReservedL
 }
 
 /** Walk-in customers pay deliveries in full, so the deposit doesn't count for them. */
-export const deliveryTerms = (
+export const deliveryPaymentTerms = (
   { customer, memberSetting, RemainEarnestMoney }: Pick<Delivery, 'customer' | 'memberSetting' | 'RemainEarnestMoney'>,
 ): Terms =>
   ({ customer, memberSetting, isReturn: false, defaultReceive: false, deposit: isStoredCustomer(customer) ? RemainEarnestMoney : 0 })

@@ -59,7 +59,7 @@ const emptyNoteFields = { ExpressID: '', ExpressCompanyID: 0, ExpressCompanyName
  * was sent; to undefined if the person gave up. Show the notice about the saved sale afterwards, or the dialogs here would
  * cover it.
  */
-export const saveExpress = async ({ num, ...typed }: PendingExpress, OrderID: number) => {
+export const saveExpressAndSendSms = async ({ num, ...typed }: PendingExpress, OrderID: number) => {
   const note = { ...typed, OrderID }
   // Only the fields that were filled in are sent as changes: a colleague may have saved a note for this sale meanwhile, with
   // its express fee.

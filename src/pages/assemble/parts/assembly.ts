@@ -34,8 +34,8 @@ export const lineFromComponent = (
 ): CartLine =>
   ({ ProductID: ChildProductID, ProductName, ProductPic, BarCode: '', Spec, UnitID, IsZeroStock, count: Amount, price: Price })
 
-/** Fills the form with a product and its parts. The parts are used up for the product, or with `isDisassembly` the reverse. */
-export const createAssemblyLines = (
+/** The lines and the recipe for a product and its parts. The parts are used up for the product, or with `isDisassembly` the reverse. */
+export const assemblyFromProduct = (
   { product: [goods], componentList }: { product: [ProductFromPage], componentList: ProductComponent[] },
   isDisassembly: boolean,
 ) => {

@@ -13,7 +13,7 @@ import { sum } from '#src/utils/compute.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/txt.ts'
 import { createAddAction, createRowMapper, mapReplyRows, paymentMethodText, type DocumentListQuery, type DocumentList, type DocumentListRow } from '../documentList.ts'
-import { findWalkInNames, parseNumberWithCode, commonQuery } from './queries.ts'
+import { findWalkInNames, documentNumberOrZero, commonQuery } from './queries.ts'
 
 interface Order extends ListedDocument {
   /**
@@ -78,7 +78,7 @@ const createPartyDocumentList = <Row extends Order>({
 }: OrderKind<Row>): DocumentList => {
   const { seeAll, hint, walkInName } = partyConfigs[partyKind]
   const isGoods = movement === 'goods'
-  const parseNumber = (text: string) => parseNumberWithCode(text, code, ...otherKind ? [otherKind.code] : [])
+  const parseNumber = (text: string) => documentNumberOrZero(text, code, ...otherKind ? [otherKind.code] : [])
   const toRow = createRowMapper<Row>(order => ({
     id: `${order.StoreID} ${order.OrderID}`,
     group: isGoods ? order.OrderDate.slice(0, 10) : '',

@@ -21,5 +21,5 @@ export const findWalkInNames = ({ text, isParty }: Pick<DocumentListQuery, 'text
 export const parseDocumentNumber = (text: string) => text ? Number(limitInt(text)) || -1 : 0
 
 /** For fields that also search names: only the letters in `codes` may stand before the number. 0 = the text is not a document number. */
-export const parseNumberWithCode = (text: string, ...codes: readonly string[]) =>
+export const documentNumberOrZero = (text: string, ...codes: readonly string[]) =>
   Number(new RegExp(`^(?:${codes.join('|')})?\\s*(\\d+)$`, 'i').exec(text)?.[1] ?? 0)

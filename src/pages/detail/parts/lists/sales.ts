@@ -11,12 +11,12 @@ import { txt } from '#src/utils/txt.ts'
 import {
   createAddAction, createRowMapper, mapReplyRows, paymentMethodText, type DocumentListQuery, type DocumentList, type Label,
 } from '../documentList.ts'
-import { findWalkInNames, parseNumberWithCode, commonQuery } from './queries.ts'
+import { findWalkInNames, documentNumberOrZero, commonQuery } from './queries.ts'
 
 /** Search fields of the list of sales. `selectTypeID` tells the server which column to search; empty = the sale's number. */
 const fields = txt([
   { text: '客户', hint: '请输入客户名称', selectTypeID: 1 },
-  { text: '单号', hint: '请输入订单号', selectTypeID: '', isNumber: true, isDocument: (text: string) => parseNumberWithCode(text, 'XSD') > 0 },
+  { text: '单号', hint: '请输入订单号', selectTypeID: '', isNumber: true, isDocument: (text: string) => documentNumberOrZero(text, 'XSD') > 0 },
   { text: '备注', hint: '请输入备注', selectTypeID: 2 },
   { text: '电话', hint: '搜索电话号码', selectTypeID: 3, isNumber: true },
   { text: '订单号', hint: '请输入订单号', selectTypeID: 4, isNumber: true },
@@ -27,7 +27,7 @@ const fields = txt([
 const saleSearchQuery = (query: DocumentListQuery) => {
   const { text, field } = query
   const { selectTypeID } = fields[field] ?? fields[0]
-  const OrderID = selectTypeID === '' ? parseNumberWithCode(text, 'XSD') : 0
+  const OrderID = selectTypeID === '' ? documentNumberOrZero(text, 'XSD') : 0
   return { selectTypeID, OrderID, Name: OrderID ? '' : text, StoredNames: selectTypeID === 1 ? findWalkInNames(query) : [] }
 }
 

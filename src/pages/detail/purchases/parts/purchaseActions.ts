@@ -1,5 +1,5 @@
 import type { PurchaseOrder } from '#model/purchase.ts'
-import { spreadTypedTotalOverLines } from '#src/app/document/amounts.ts'
+import { spreadTotalOverUnpricedLines } from '#src/app/document/amounts.ts'
 import { confirmNegativeStock } from '#src/app/document/stockShortage.ts'
 import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
 import {
@@ -16,7 +16,7 @@ import { createPrintAction } from '../../parts/savedGoods.ts'
 import type { PurchaseKind } from './purchaseKinds.ts'
 
 /** The products that a purchase has added to the stock: none before they arrive, and none for a return. */
-const receivedGoodsOf = ({ isReturn, stored: { PurchaseOrder: { IsArrival, WarehouseID }, PurchaseOrderProducts: lines } }: PurchaseView) =>
+const goodsPutInStock = ({ isReturn, stored: { PurchaseOrder: { IsArrival, WarehouseID }, PurchaseOrderProducts: lines } }: PurchaseView) =>
   isReturn || IsArrival === 0 ? undefined : { WarehouseID, lines }
 
 /** The actions of the buttons on the page of a saved purchase or purchase return. */
@@ -25,7 +25,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     date: ({ saleShipment }) => saleShipment.date,
     lists,
     isLinked: () => record.item?.relevancePayOrder !== undefined,
-    receivedGoods: () => record.item && receivedGoodsOf(record.item),
+    receivedGoods: () => record.item && goodsPutInStock(record.item),
     isUnderway: () => record.item?.stored.PurchaseOrder.IsArrival === 0,
   })
 
@@ -57,13 +57,13 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
   }
 
   const save = async (purchase: PurchaseView, next?: () => void) => {
-    if (record.isEditing) purchase.saleShipment = spreadTypedTotalOverLines(purchase.saleShipment, purchaseTerms(purchase))
+    if (record.isEditing) purchase.saleShipment = spreadTotalOverUnpricedLines(purchase.saleShipment, purchaseTerms(purchase))
     const refusal = record.isEditing
       ? await findLatestRefusal(() => editedPurchaseRefusal(purchase), () => refreshStockAndReturnable(purchase), saved.isMaybeSaved())
       : undefined
     if (refusal) return void saved.refuse(refusal)
     if (!await saved.isAccepted()) return
-    if (record.isEditing && !saved.isMaybeSaved() && !await confirmNegativeStock(receivedGoodsOf(purchase), purchase.saleShipment.items)) {
+    if (record.isEditing && !saved.isMaybeSaved() && !await confirmNegativeStock(goodsPutInStock(purchase), purchase.saleShipment.items)) {
       return
     }
     if (!await saved.save(() => kind.put(purchase), purchase.saleShipment)) return

@@ -1,7 +1,7 @@
-import { spreadTypedTotalOverLines } from '#src/app/document/amounts.ts'
+import { spreadTotalOverUnpricedLines } from '#src/app/document/amounts.ts'
 import { confirmNegativeStock } from '#src/app/document/stockShortage.ts'
 import { startReturn } from '#src/app/document/returns.ts'
-import { saveExpress } from '#src/app/document/sale/expressNote.ts'
+import { saveExpressAndSendSms } from '#src/app/document/sale/expressNote.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
 import { limitPaymentsToLatestBalances, limitPaymentsToBalances, refreshStockAndBalances, saleTerms, saleToSend, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { settledLabel } from '#src/app/document/sale/savedSale.ts'
@@ -33,7 +33,7 @@ const toListedDocument = (sale: SaleView, { accounts }: StoreLists): ListedDocum
 }
 
 /** The products that a sales return has added to the stock. Deleting the return takes them out again. */
-const receivedGoodsOf = ({ isReturn, stored: { SalesOrder: { WarehouseID }, SaleOrderProducts: lines } }: SaleView) =>
+const goodsPutInStock = ({ isReturn, stored: { SalesOrder: { WarehouseID }, SaleOrderProducts: lines } }: SaleView) =>
   isReturn ? { WarehouseID, lines } : undefined
 
 /** The actions of the buttons on the page of a saved sale or sales return. */
@@ -42,7 +42,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     date: ({ saleShipment }) => saleShipment.date,
     lists,
     isLinked: () => Boolean(record.item?.relevancePayOrder.length),
-    receivedGoods: () => record.item && receivedGoodsOf(record.item),
+    receivedGoods: () => record.item && goodsPutInStock(record.item),
     refreshAfterRefusal: async () => { if (record.item) await limitPaymentsToLatestBalances(record.item) },
   })
 
@@ -50,7 +50,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
 
   /** Returns whether the sale was saved. If not, the person has been told why. */
   const trySave = async (sale: SaleView) => {
-    if (record.isEditing) sale.saleShipment = spreadTypedTotalOverLines(sale.saleShipment, saleTerms(sale))
+    if (record.isEditing) sale.saleShipment = spreadTotalOverUnpricedLines(sale.saleShipment, saleTerms(sale))
     // A sale that is saved only to be printed was checked when it was entered.
     const refusal = record.isEditing
       ? await findLatestRefusal(() => kind.refusal(sale), () => refreshStockAndBalances(sale), saved.isMaybeSaved())
@@ -60,7 +60,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     if (refusal || !await saved.isAccepted()) return false
     const question = kind.question?.(sale)
     if (question && !await showModal({ content: question })) return false
-    if (record.isEditing && !saved.isMaybeSaved() && !await confirmNegativeStock(receivedGoodsOf(sale), sale.saleShipment.items)) {
+    if (record.isEditing && !saved.isMaybeSaved() && !await confirmNegativeStock(goodsPutInStock(sale), sale.saleShipment.items)) {
       return false
     }
     const isSaved = await saved.save(() => kind.put(saleToSend(sale)), sale.saleShipment)
@@ -89,7 +89,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     const { expressItem } = saleShipment
     if (!expressItem) return
     saleShipment.expressItem = undefined
-    const sms = await saveExpress(expressItem, stored.SalesOrder.OrderID)
+    const sms = await saveExpressAndSendSms(expressItem, stored.SalesOrder.OrderID)
     void record.load()
     if (sms !== undefined) await saved.tell(txt('保存成功'))
     if (sms) await saved.tell(sms)

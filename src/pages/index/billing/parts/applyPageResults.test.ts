@@ -27,7 +27,7 @@ vi.mock('#src/app/document/latestParties.ts', () => ({
     ? { ...party, MemberLevel: 1, MemberPoints: 500 }
     : undefined,
 }))
-vi.mock('#src/app/goods/latestGoods.ts', () => ({ fetchLatestGoods: async () => ({ ret: 0 }) }))
+vi.mock('#src/app/goods/latestGoods.ts', () => ({ fetchLatestProducts: async () => ({ ret: 0 }) }))
 
 const retail: ChosenCustomer = { CustomerID: 3, Name: '李四', CustomerType: 0 }
 const wholesale: ChosenCustomer = { CustomerID: 4, Name: '张三', CustomerType: 1 }

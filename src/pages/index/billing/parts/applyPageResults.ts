@@ -9,7 +9,7 @@ import { priceItemsByTerms, keepsAllPrices, repriceWithNotice } from '#src/app/d
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import { unlinkDebtsOfOthers, linkDebts } from '#src/app/document/settle/settlement.ts'
 import { notifyOfDiscountChange } from '#src/app/document/takeCart.ts'
-import { fetchLatestGoods } from '#src/app/goods/latestGoods.ts'
+import { fetchLatestProducts } from '#src/app/goods/latestGoods.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosenParties.ts'
 import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/party.ts'
 import { transDate } from '#src/utils/dates.ts'
@@ -98,7 +98,7 @@ const applyFundItem = (bill: BillingState, { item }: PageResults) => {
  */
 const refreshFormGoods = async (bill: BillingState, kind: GoodsKind) => {
   const { RequestID, items, WarehouseID } = bill.forms[kind.form]
-  const { Data: latest } = await fetchLatestGoods(items, WarehouseID, takesStock(kind))
+  const { Data: latest } = await fetchLatestProducts(items, WarehouseID, takesStock(kind))
   const currentForm = bill.forms[kind.form]
   if (!latest || currentForm.RequestID !== RequestID) return
   const isOffSale = ({ ProductID }: BillLine) => !kind.isReturn && latest.get(ProductID)?.Status === false

@@ -8,7 +8,7 @@ import { refreshStockAndReturnable } from './kinds/goodsAvailability.ts'
 import { hasGoods, isSettleKind, type BillingKind } from './kinds/kind.ts'
 import { billTerms } from './kinds/terms.ts'
 
-const refreshMemberData = (bill: BillingState, kind: BillingKind) =>
+const refreshBalancesAndMemberSetting = (bill: BillingState, kind: BillingKind) =>
   Promise.all([refreshPartyBalances(bill, kind), readMemberSetting(bill)])
 
 /**
@@ -16,7 +16,7 @@ const refreshMemberData = (bill: BillingState, kind: BillingKind) =>
  * Products and prices stay as entered. Linked debts are read in `adjustPaymentsAndLinkedDebts`.
  */
 export const refreshBalancesAndStock = async (bill: BillingState, kind: BillingKind) => {
-  if (hasGoods(kind)) await Promise.all([refreshMemberData(bill, kind), refreshStockAndReturnable(bill, kind)])
+  if (hasGoods(kind)) await Promise.all([refreshBalancesAndMemberSetting(bill, kind), refreshStockAndReturnable(bill, kind)])
 }
 
 /**
@@ -36,7 +36,7 @@ export const adjustPaymentsAndLinkedDebts = async (bill: BillingState, kind: Bil
 
 /** Reads the latest data and adjusts the form to them, after the server has refused the document. */
 export const refreshRefusedForm = async (bill: BillingState, kind: BillingKind) => {
-  await refreshMemberData(bill, kind)
+  await refreshBalancesAndMemberSetting(bill, kind)
   if (hasGoods(kind) && kind.isReturn) await refreshStockAndReturnable(bill, kind)
   await adjustPaymentsAndLinkedDebts(bill, kind)
 }

@@ -36,7 +36,7 @@ export const templateRefusal = (bill: BillingState, kind: BillingKind) => {
 }
 
 /** Leaves out balances: they change, and not everyone may see them. The form reads them again. */
-const withNameOnly = (party: Party): Party => 'SupplierID' in party
+const pickIDAndName = (party: Party): Party => 'SupplierID' in party
   ? { SupplierID: party.SupplierID, SupplierName: party.SupplierName }
   : { CustomerID: party.CustomerID, Name: party.Name, CustomerType: party.CustomerType }
 
@@ -58,8 +58,8 @@ const withoutReturnLink = (form: BillingForms[keyof BillingForms]) => 'returnabl
 export const toTemplateValue = (form: BillingForms[keyof BillingForms], purchaseExpress: BillingState['purchaseExpress']) => JSON.stringify({
   ...withoutReturnLink(form), ...submissionKeys,
   purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
-  party: form.party && withNameOnly(form.party),
-  otherCompany: 'otherCompany' in form && form.otherCompany ? withNameOnly(form.otherCompany) : undefined,
+  party: form.party && pickIDAndName(form.party),
+  otherCompany: 'otherCompany' in form && form.otherCompany ? pickIDAndName(form.otherCompany) : undefined,
   sent: undefined, reached: undefined, scanned: undefined, relevanceOrderList: undefined, debtParty: undefined,
   SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined,
 })

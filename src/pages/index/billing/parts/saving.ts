@@ -1,12 +1,12 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { isDone } from '#model/reply.ts'
 import { confirmFutureDate } from '#src/app/confirmFutureDate.ts'
-import { spreadTypedTotalOverLines } from '#src/app/document/amounts.ts'
+import { spreadTotalOverUnpricedLines } from '#src/app/document/amounts.ts'
 import type { Refusal } from '#src/app/document/refusals.ts'
 import { invalidateCachedStockAndDebts, maybeSavedText, saveFailureText, useDocumentSubmit } from '#src/app/document/documentSubmit.ts'
 import { oftenGoodsKey, rememberCustomer, rememberGoods } from '#src/app/document/frequentChoices.ts'
 import type { Choices } from '#src/app/document/records.ts'
-import { saveExpress } from '#src/app/document/sale/expressNote.ts'
+import { saveExpressAndSendSms } from '#src/app/document/sale/expressNote.ts'
 import { confirmOverpayment } from '#src/app/document/settle/overpayment.ts'
 import { accountOrDefault, operatorOf, operatorOptionsWithSellerFirst, warehouseIDOrMainIfZero, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
@@ -115,7 +115,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
 
   /** Saves a document. Returns what to show and print, or nothing if it wasn't saved. */
   const send = async (kind: BillingKind, afterSave: AfterSave) => {
-    if (hasGoods(kind)) Object.assign(bill.forms[kind.form], spreadTypedTotalOverLines(bill.forms[kind.form], billTerms(bill, kind)))
+    if (hasGoods(kind)) Object.assign(bill.forms[kind.form], spreadTotalOverUnpricedLines(bill.forms[kind.form], billTerms(bill, kind)))
     if (!await passesAllChecks(kind) || !isOnTop(page)) return undefined
 
     const form = bill.forms[kind.form]
@@ -142,7 +142,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
     // Block taps for another second. An impatient second tap on "save" would save what was already scanned for the next customer.
     if (hasQueuedCodes()) await whileSaving(() => new Promise(done => setTimeout(done, 1000)))
     if (afterSave === 'again') refreshBalances(kind)
-    const sms = 'items' in form && form.expressItem && await saveExpress(form.expressItem, OrderID)
+    const sms = 'items' in form && form.expressItem && await saveExpressAndSendSms(form.expressItem, OrderID)
     return { OrderID, sms, printed: reply.printed && { ...reply.printed(OrderID), UserName } }
   }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { CartLine } from '#src/app/document/cart.ts'
 import { findLineToIncrease } from '#src/app/document/lines.ts'
 import type { LatestGoods } from '#src/app/goods/latestGoods.ts'
-import { withPriceAndSpecFrom, refreshCartLine, quotedOrUsualPrice, summarizeCart, withCount, cartChoicesWithTypedLine } from './cart.ts'
+import { withPriceAndSpecFrom, refreshCartLine, quotedOrUsualPrice, summarizeCart, withCount, cartsWithLineChangedOrAdded } from './cart.ts'
 
 const water = (count: number, price = 1.5, more: Partial<CartLine> = {}): CartLine =>
   ({ ProductID: 7, ProductName: '矿泉水', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, price, ...more })
@@ -52,7 +52,7 @@ test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
   const held = findLineToIncrease(cart, water(0), prices)
   const sheet = withPriceAndSpecFrom(water(0), held)
   expect([held?.count ?? 0, sheet.price, sheet.Spec]).toEqual([count, price, Spec])
-  const { changed, added } = cartChoicesWithTypedLine(cart, { ...sheet, ...typed }, held, prices)
+  const { changed, added } = cartsWithLineChangedOrAdded(cart, { ...sheet, ...typed }, held, prices)
   expect([changed, added].filter(Boolean).map(brief)).toEqual(expected)
 })
 
@@ -62,7 +62,7 @@ test.each([
   ['in a cart where only quantities matter, a typed price of 0 changes the product\'s line instead of adding a gift', [water(3)], water(0), { count: 5, price: 0 }, counts, [[5, 0]]],
 ])('%s', (_, cart, goods, typed, mode, expected) => {
   const held = findLineToIncrease(cart, goods, mode)
-  const { changed, added } = cartChoicesWithTypedLine(cart, { ...withPriceAndSpecFrom(goods, held), ...typed }, held, mode)
+  const { changed, added } = cartsWithLineChangedOrAdded(cart, { ...withPriceAndSpecFrom(goods, held), ...typed }, held, mode)
   expect([brief(changed), added]).toEqual([expected, undefined])
 })
 

@@ -91,7 +91,7 @@ export const defaultCount = (lineInCart: CartLine | undefined, price: number, mo
  * The cart after something was typed on the sheet of a product, which changes the line (`changed`) or adds one (`added`). If
  * a quantity was typed together with another price or size, both are possible, and the person has to choose.
  */
-export const cartChoicesWithTypedLine = (
+export const cartsWithLineChangedOrAdded = (
   lines: CartLine[],
   typedLine: CartLine,
   lineInCart: CartLine | undefined,

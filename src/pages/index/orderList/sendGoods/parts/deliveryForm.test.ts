@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
 import { withTypedCardPayment, withRate } from '#src/app/document/amounts.ts'
 import { withGoodsMoney } from '#src/app/document/lines.ts'
-import { deliveryTerms, pendingLine, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
+import { deliveryPaymentTerms, pendingLine, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { underpaymentQuestion, deliveryRefusal } from './deliveryRefusal.ts'
@@ -76,7 +76,7 @@ test.each([[5, 4], [3, 3]])('a delivery of 4 out of 6 pieces, once others have c
 
 test('a delivery whose reservation got another customer has that customer\'s discount and card', () => {
   const sent = delivery(0, { ...member, CustomerID: 4 }, [line(20, 10)], { ISDiscount: true })
-  const typed = { ...sent, form: withTypedCardPayment(sent.form, 30, deliveryTerms(sent)) }
+  const typed = { ...sent, form: withTypedCardPayment(sent.form, 30, deliveryPaymentTerms(sent)) }
   expect(withAnotherCustomer(typed, known)).toMatchObject(
     { customer: known, form: { discountRate: 100, amountReceivable: 200, memberDebit: 0 } },
   )
@@ -85,7 +85,7 @@ test('a delivery whose reservation got another customer has that customer\'s dis
 
 test('a typed discount of a delivery stays if others deliver a part, and ends if they add products', () => {
   const sent = delivery(0, known, [line(10, 6, 1)])
-  const half = { ...sent, form: withRate(sent.form, 50, deliveryTerms(sent)) }
+  const half = { ...sent, form: withRate(sent.form, 50, deliveryPaymentTerms(sent)) }
   const order = { Version: 4, RemainEarnestMoney: 0, Desc: '', OperatorID: 1, SettleAccountID: 1 }
   const [fewer, more] = [
     [line(10, 4, 1)],

@@ -4,7 +4,7 @@ import { withoutMemberEntries, withCart, withItemsAtRate } from '#src/app/docume
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
 import { withGoodsMoney } from '#src/app/document/lines.ts'
 import type { Choices } from '#src/app/document/records.ts'
-import { deliveryTerms, type Delivery, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
+import { deliveryPaymentTerms, type Delivery, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import { readdressNote } from '#src/app/document/sale/expressNote.ts'
 import { salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
 import { owingLabel } from '#src/app/document/sale/savedSale.ts'
@@ -35,7 +35,7 @@ export const newDelivery = (
   { remark: Remarks, operatorId: OperatorID, ...delivery }: Delivery = emptyDelivery,
   WarehouseID?: number,
 ): DeliveryForm => {
-  const terms = deliveryTerms(delivery)
+  const terms = deliveryPaymentTerms(delivery)
   const memberDiscountRate = memberLevelDiscountRate(terms)
   const form = withItemsAtRate(
     memberDiscountRate,
@@ -98,7 +98,7 @@ export const withLatestReservation = (delivery: DeliveryForm, order: LatestReser
     ...delivery.form,
     ...applyEdit(pickHeaderValues(next.start), { loaded: pickHeaderValues(delivery.start), typed: pickHeaderValues(delivery.form) }),
   }
-  return { ...next, form: withCart(form, [...typed, ...added], deliveryTerms(next)) }
+  return { ...next, form: withCart(form, [...typed, ...added], deliveryPaymentTerms(next)) }
 }
 
 /**
@@ -106,7 +106,7 @@ export const withLatestReservation = (delivery: DeliveryForm, order: LatestReser
  * what was typed for the old customer's card and points is dropped.
  */
 export const withAnotherCustomer = ({ form, ...delivery }: DeliveryForm, customer: ChosenCustomer): DeliveryForm => {
-  const terms = deliveryTerms({ ...delivery, customer })
+  const terms = deliveryPaymentTerms({ ...delivery, customer })
   const memberDiscountRate = memberLevelDiscountRate(terms)
   const expressItem = form.expressItem && readdressNote(form.expressItem, delivery.customer, customer)
   return {

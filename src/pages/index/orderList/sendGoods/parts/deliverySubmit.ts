@@ -4,7 +4,7 @@ import { unpaidGoodsAmount, withPaymentsWithinBalance } from '#src/app/document/
 import { stockRefusal } from '#src/app/document/refusals.ts'
 import { invalidateCachedStockAndDebts, maybeSavedText, saveFailureText, useDocumentSubmit } from '#src/app/document/documentSubmit.ts'
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
-import { deliveryTerms, pendingLine } from '#src/app/document/reserve/delivery.ts'
+import { deliveryPaymentTerms, pendingLine } from '#src/app/document/reserve/delivery.ts'
 import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
 import { accountOrDefault, warehouseIDOrMainIfZero, type StoreLists } from '#src/app/document/storeLists.ts'
 import { notifyOfDiscountChange } from '#src/app/document/takeCart.ts'
@@ -92,7 +92,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
       ))
     }
     Object.assign(delivery, customer.CustomerID === CustomerID ? { customer } : withAnotherCustomer(delivery, customer))
-    delivery.form = withPaymentsWithinBalance(delivery.form, deliveryTerms(delivery))
+    delivery.form = withPaymentsWithinBalance(delivery.form, deliveryPaymentTerms(delivery))
   }
 
   return ignoreWhileRunning(async () => {
