@@ -94,7 +94,7 @@ const isShown = (element: Element) => element.getClientRects().length > 0
  * The first visible field whose text can't be saved, with the reason. If a sheet is open, only its fields count: the others
  * aren't saved with it.
  */
-export const findRefusedField = () => {
+export const findRefusedField = (): { field: Field, text: string } | undefined => {
   const sheet = [...document.querySelectorAll('.sheet')].findLast(isShown)
   for (const field of fields.keys()) {
     const text = findFieldRefusal(field)

@@ -1,3 +1,4 @@
+import type { User } from '#model/user.ts'
 import { patchLoginInfo } from '#src/app/account/loginInfo.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { choosePictures, uploadPictures, type PictureLimit } from '#src/app/pictures.ts'
@@ -21,7 +22,7 @@ export const chooseAndUploadPortrait = async (limit?: PictureLimit) => {
 }
 
 /** Changes the portrait of the signed-in person, and returns their updated record; undefined if nothing was changed. */
-export const changePortrait = async (limit?: PictureLimit) => {
+export const changePortrait = async (limit?: PictureLimit): Promise<User | undefined> => {
   const path = await chooseAndUploadPortrait(limit)
   if (!path) return undefined
   const reply = await whileSaving(() => httpUser.putHeadpic(path))

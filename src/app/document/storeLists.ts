@@ -109,7 +109,7 @@ export const useClosedWarehouseReplacement = (lists: StoreLists, forms: () => re
 export const operatorOf = (operators: ChosenUser[], userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
 
 /** A return belongs to the `seller` of the returned sale, so they come first. */
-export const operatorOptionsWithSellerFirst = (operators: ChosenUser[], { seller }: { seller?: ChosenUser }) =>
+export const operatorOptionsWithSellerFirst = (operators: ChosenUser[], { seller }: Pick<GoodsForm, 'seller'>) =>
   seller ? operatorOptions(operators, { OperatorID: seller.id, OperatorName: seller.name }) : operators
 
 export const operatorName = (operators: readonly ChosenUser[], userID?: number) => operators.find(({ id }) => id === userID)?.name

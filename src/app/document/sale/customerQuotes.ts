@@ -8,7 +8,7 @@ import { errorText } from '#src/datas/http.ts'
 import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
 
 /** Walk-in customers have no quotes, so nothing is read for them. */
-export const fetchCustomerQuotes = async (customer?: ChosenCustomer): Promise<Reply<CustomerOffer[]>> =>
+export const fetchCustomerQuotes = async (customer: ChosenCustomer | undefined): Promise<Reply<CustomerOffer[]>> =>
   customer && isStoredCustomer(customer) ? httpCustomer.getOffersCustomer(customer.CustomerID) : { ret: 200 }
 
 /**

@@ -30,7 +30,7 @@ const drawCaptionAndValue = (
   return y + height * Math.max(lines.length, 1)
 }
 
-const writeIntroduction = (pen: Pen, y: number, text: string) => {
+const writeIntroduction = (pen: Pen, y: number, text: string): number => {
   setFont(pen, 14)
   pen.fillStyle = label
   const lines = text.split('\n').flatMap((part, index) => wrapText(pen, part, width - 2 * margin, index ? '' : asWritten('货品介绍: ')))
