@@ -9,7 +9,7 @@ import { anyDay, defaultRange, withCurrentDays, type ListRange } from './dateRan
 
 interface ListSearch {
   text: string
-  /** `text` is the name of a customer or supplier whose record opened the list. */
+  /** `text` is the name of a customer or supplier whose record opened the list, so walk-in parties don't match. */
   isParty?: boolean
   /** Index of the chosen search field. */
   field: number

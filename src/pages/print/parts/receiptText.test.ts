@@ -112,7 +112,7 @@ test.each<[description: string, line: Partial<PrintedLine>, paper: '1' | '2', ro
   ['continues a long name in the next line', { ProductName: '农夫山泉矿水330ml', Amount: 2, Price: 3.5, TotalPrice: 7 }, '1',
     '农夫山泉矿\t \t2瓶\t    \t3.5\t    \t7\n水330ml\n'],
   ['aligns the quantity after a name with Latin letters', { ProductName: 'A4纸' }, '2', 'A4纸\t               \t24瓶\t     \t1.5\t      \t36\n'],
-  ['cuts a name after nine characters, including spaces and brackets', { ProductName: '可乐 1.5L(大)' }, '2', '可乐 1.5L(大\t       \t24瓶\t     \t1.5\t      \t36\n)\n'],
+  ['has nine characters of the name on 80 mm paper, including spaces and brackets, and the rest in the next line', { ProductName: '可乐 1.5L(大)' }, '2', '可乐 1.5L(大\t       \t24瓶\t     \t1.5\t      \t36\n)\n'],
   ['leaves less space after a longer unit', { UnitName: '公斤' }, '1', '矿泉水\t     \t24公斤\t \t1.5\t    \t36\n'],
   ['begins with a line for the name if the figures need a whole line', { Amount: 1250.5, Price: 1234.56, TotalPrice: 1543817.28 }, '1',
     '矿泉水\n\t     \t1250.5瓶\t \t1234.56\t \t1543817.28\n'],
@@ -123,7 +123,7 @@ test.each<[description: string, line: Partial<PrintedLine>, paper: '1' | '2', ro
   expect(printed.split('金额\n')[1]?.split('---')[0]).toBe(row)
 })
 
-test('the first line of a print slip begins with eight more spaces if the phone sends the slip to the printer in pieces', () => {
+test('the text of a print slip begins with eight more spaces, which the server removes, if the phone sends it to the printer in pieces', () => {
   expect(text({ ...sale, storeInfo: undefined }, '1', true).split('\n')[0]).toBe(`\t\t${' '.repeat(8 + 15)}Vantrel进销存`)
 })
 
