@@ -23,7 +23,10 @@ import { txt } from '#src/utils/txt.ts'
  * store. If a function returns a text, the step has failed for this reason.
  */
 
-/** Stores the person, and the store that their record names. Accounts that are bound to WeChat always get a `WxNickName`. */
+/**
+ * Stores the person, and the store that their record names. An account that is bound to WeChat, but has no `WxNickName`, gets
+ * the person's own name as one: the personal page shows it beside the button that removes the binding.
+ */
 const keepUser = (user: User) => {
   keepLoginInfo({ ...user, WxNickName: user.WxNickName || (user.WxAppOpenID && user.UserName) })
   storage.set('userId', user.UserID)

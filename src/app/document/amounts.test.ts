@@ -209,7 +209,7 @@ test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, te
     (form, terms) => withReceivable(form, 90, terms), { discountRate: 90, EarnestPay: 40, memberDebit: 50 }, 90],
   ['by less from the deposit once less is due', 200, 180, {},
     (form, terms) => withRate(form, 85, terms), { amountReceivable: 170, EarnestPay: 170 }, 170],
-])('a delivery is paid %s', (_, sum, deposit, customer, change, expected, paid) => {
+])('the delivery of a reservation is paid %s', (_, sum, deposit, customer, change, expected, paid) => {
   const { form, terms } = reserved(sum, deposit, customer)
   const changed = change(form, terms)
   expect(changed).toMatchObject(expected)

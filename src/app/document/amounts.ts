@@ -213,8 +213,8 @@ export const allocatePayments = (form: GoodsForm, terms: Terms): GoodsForm => {
 }
 
 /**
- * Sets the typed money. An amount that the field would show anyway doesn't count as typed. But all that is left to pay does:
- * from then on, the money changes together with it.
+ * Sets the typed money. An amount that the field would show anyway doesn't count as typed, unless it is all that is left to
+ * pay: whoever types that pays in full, so the money follows when more or less is due later.
  */
 export const withTypedMoney = (form: GoodsForm, income: number, terms: Terms) => {
   const of = amountLeftFor('realIncome', form, terms)

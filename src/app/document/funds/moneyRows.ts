@@ -16,7 +16,10 @@ const urlWithIDAndType = (path: Path): UrlBuilder => ({ OrderID, OrderType }) =>
 const purchase = urlWithID('/pages/detail/purchases/purchaseOrder/purchaseOrder')
 const express = urlWithID('/pages/index/billing/express', 'orderId')
 
-/** The page of a card recharge shows this row instead of reading the document. In such a row, `Counterparty` is the id of the account. */
+/**
+ * The page of a card recharge shows this row instead of reading the document. In such a row, `Counterparty` is the id of the
+ * settlement account.
+ */
 const recharge: UrlBuilder = row => {
   storage.set('detailOrder', { ...row, personName: row.name, SettleAccountID: row.Counterparty })
   return '/pages/personal/pages/personal/memberSetting/memberRecharge?type=CZD'
