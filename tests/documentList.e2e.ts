@@ -128,7 +128,7 @@ test('a late reply for one list of documents doesn\'t appear in the list that wa
   await row(own).waitFor()
 })
 
-test('unpaid expense claims of last year are listed although another period was chosen for sales; a loss of half a piece is shown as 0.5', async () => {
+test('in the list of documents, the period chosen for sales doesn\'t hide last year\'s unpaid expense claims, and a loss of half a piece is shown as 0.5', async () => {
   await store.callApi('POST', '/scraporder', { ProductID: rice.ProductID, ScrapCount: 0.5, ScrapTypeID: 1, OptionalDate: '2024-05-15' })
   await store.callApi('POST', '/expenses/invoice', {
     ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, Price: 12, ExpensesTime: Date.parse('2023-04-01') / 1000, Status: 2,

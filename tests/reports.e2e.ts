@@ -200,7 +200,7 @@ test('the report on salespeople tells a former employee from a current one with 
   await expect.poll(async () => (await screen.getByText('王芳').allInnerTexts()).sort()).toEqual(['王芳', '王芳(离职)'])
 })
 
-test('if a report can\'t be loaded, the tabs still open other pages', async () => {
+test('if the file of a report\'s page can\'t be loaded, the tab bar still opens other pages', async () => {
   const { page, tap, expectText } = await open('/pages/index/index')
   await expectText('今日销售')
   await page.route('**/assets/profitStat-*.js', file => file.abort())
