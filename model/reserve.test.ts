@@ -6,7 +6,7 @@ test.each([
   ['that was already fully delivered keeps the ordered quantity', { Amount: 5, SendedAmount: 5 }, 5, 5],
   ['whose quantity to be delivered is raised by 2 has an ordered quantity that is higher by 2', { Amount: 10, SendedAmount: 4 }, 8, 12],
   ['that is deleted after a partial delivery keeps only the delivered quantity', { Amount: 10, SendedAmount: 4 }, 0, 4],
-  ['that is deleted before any delivery has quantity 0', { Amount: 10, SendedAmount: 0 }, 0, 0],
+  ['that is deleted before any delivery has an ordered quantity of 0', { Amount: 10, SendedAmount: 0 }, 0, 0],
 ])('an edited reservation line %s', (_name, stored, sent, Amount) => {
   const line = { ...stored, Price: 2, TotalPrice: stored.Amount * 2 }
   // A deleted line is sent with quantity 0, but with its old total.

@@ -60,8 +60,8 @@ test('the products of a sale refund the same total whether they are returned one
 
 test.each<[string, number, number[], number]>([
   ['if three pieces cost 100,000 and two returns were worth 33,333 each, the last one is worth 33,334', 100_000, [33_333, 33_333], 33_334],
-  ['if three pieces cost 100,000 and an earlier return was already worth 33,334, the last one is worth 33,333', 100_000, [33_333, 33_334], 33_333],
-  ['if three pieces cost 100 and an earlier return was already worth 33.34, the last one is worth 33.33', 100, [33.33, 33.34], 33.33],
+  ['if three pieces cost 100,000 and two returns were worth 33,333 and 33,334, the last one is worth 33,333', 100_000, [33_333, 33_334], 33_333],
+  ['if three pieces cost 100 and two returns were worth 33.33 and 33.34, the last one is worth 33.33', 100, [33.33, 33.34], 33.33],
   ['if three pieces cost 100 and the return with the odd cent was deleted, the last return is worth 33.34', 100, [33.33, 33.33], 33.34],
   ['if three pieces cost 100 and the store deducted 13.33 from an earlier return for a broken piece, the last return is still worth 33.33', 100, [33.33, 20], 33.33],
   ['if three pieces cost 100,000 and an earlier return had a deduction for a broken piece, the last return gets the rounding difference, but not the deduction', 100_000, [33_333, 20_000], 33_333.66],

@@ -49,7 +49,8 @@ const quantityPattern = /(\d(?:[^\s\d]+\d*| [kcm]?[glm])) (?=\d{1,3}[ -]?\p{Scri
  */
 export const addDirectionMarks = (text: string, wholeText = text) => isUyghur(wholeText)
   ? text
-      // In a Chinese text such as "2单元 301 ئابلىز" the number belongs to the words before it.
+      // Keeps a size apart from the quantity after it. But in a Chinese text such as "2单元 301 ئابلىز", the number belongs to
+      // the words before it.
       .replace(quantityPattern, isRightToLeft(wholeText) ? '$1 \u200f' : '$&')
       .replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060')
       .replace(sizePattern, '\u200e$&')

@@ -41,7 +41,7 @@ const goods = { CustomerID: 3 }
 
 test.each([
   ['a GET request has the token at the end of its path', () => get('/store/list'), 'GET', '/store/list/T', undefined],
-  ['a path that ends with a slash keeps it before the token', () => del('/expenses/invoice/7/'), 'DELETE', '/expenses/invoice/7//T', undefined],
+  ['a path that ends with a slash is followed by another slash and the token', () => del('/expenses/invoice/7/'), 'DELETE', '/expenses/invoice/7//T', undefined],
   ['a request without a sign-in has no token in its path', () => anonymous.put('/user/password/reset', goods), 'PUT', '/user/password/reset', '{"CustomerID":3}'],
   ['a DELETE request can send a record', () => delObj('/salesorder', goods), 'DELETE', '/salesorder/T', '{"CustomerID":3}'],
   ['a POST request without a body sends {}', () => post('/user/unlogin'), 'POST', '/user/unlogin/T', '{}'],

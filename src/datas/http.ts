@@ -168,7 +168,7 @@ const createRequestFunctions = (signedIn: boolean) => {
         expired: path.startsWith('/storesetting') ? [401, 404] : [401],
       },
     ),
-    // In a POST request, 0 is a value. In all others, it means that there is no body.
+    // Only a POST request sends 0 as a value. Others send {} instead, as if there were no body.
     post: <T>(path: string, body?: Body) => call<T>('POST', path, toBodyText(body === 0 ? '0' : body)),
     put: <T>(path: string, body?: Body) => call<T>('PUT', path, toBodyText(body)),
     del: <T>(path: string) => call<T>('DELETE', path),

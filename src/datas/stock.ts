@@ -24,7 +24,7 @@ export const httpStock = {
   /** Cancels a transfer; 203 = it was already cancelled. */
   discard: (transferID: number) => sendAndDropCache('productList', put(`/stocktransfer/status/${transferID}`)),
 
-  // Products that wait to leave or enter a warehouse, and those that have done so (`Done`).
+  // Products that wait to leave or enter a warehouse. The lists with `Done` in their name have those that have done so.
   getStockOutList: (query: StockInOutQuery) => post<WaitingStock[]>('/stockouts', query),
   getStockOutDoneList: (query: StockInOutQuery) => post<StockInOut[]>('/stockouts/list', query),
   getStockInList: (query: StockInOutQuery) => post<WaitingStock[]>('/stockins', query),
