@@ -79,12 +79,12 @@ export const openPhoneSettings = async () => {
 }
 
 /** Resolves to `undefined` if the work fails or takes too long. */
-const withTimeout = <T>(work: Promise<T>) => new Promise<T | undefined>(resolve => {
+const tryWithTimeout = <T>(work: Promise<T>) => new Promise<T | undefined>(resolve => {
   const late = setTimeout(resolve, maxWait, undefined)
   void work.catch(() => undefined).then(result => { clearTimeout(late); resolve(result) })
 })
 
-const succeedsInTime = async (work: Promise<unknown>) => await withTimeout(work.then(() => true)) ?? false
+const succeedsInTime = async (work: Promise<unknown>) => await tryWithTimeout(work.then(() => true)) ?? false
 
 const servicePriority = ({ uuid }: Service) => printServices.includes(uuid) ? printServices.indexOf(uuid) : printServices.length
 
@@ -135,7 +135,7 @@ export const bluetooth: Bluetooth = {
   isConnected: deviceId => connected.has(deviceId),
 
   async services(deviceId) {
-    const listed = await withTimeout((await loadBluetooth()).getServices(deviceId))
+    const listed = await tryWithTimeout((await loadBluetooth()).getServices(deviceId))
     if (!listed) return undefined
     const own = listed.filter(({ uuid }) => !commonServices.includes(uuid)).map(({ uuid: service, characteristics }) => ({
       uuid: service,

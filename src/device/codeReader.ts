@@ -82,7 +82,7 @@ const cropPicture = (
  * Enlarges the code that was found and reads it again: a parcel number that is small in the picture may be read as another
  * number. QR codes correct such errors themselves, and in a grainy picture a second reading would miss some.
  */
-const readCodeAgain = async (
+const rereadFoundCode = async (
   code: ScannedCode, picture: HTMLVideoElement | ImageBitmap, middle: readonly [number, number], length: number, find: FindCode,
 ) => code.scanType === 'QR_CODE' ? code : (await find(cropPicture(picture, middle, [1.3 * length, 1.3 * length], 1400, 2)))?.code
 
@@ -91,7 +91,7 @@ export const readCodeInVideoFrame = async (video: HTMLVideoElement, find: FindCo
   const found = await find(video)
   if (!found) return undefined
   const middle = [video.videoWidth / 2 + found.offset[0], video.videoHeight / 2 + found.offset[1]] as const
-  return readCodeAgain(found.code, video, middle, found.length, find)
+  return rereadFoundCode(found.code, video, middle, found.length, find)
 }
 
 /**
@@ -112,7 +112,7 @@ export const readCodeInPhoto = async (file: Blob, find: FindCode) => {
       if (!found) continue
       const scale = photo.width * part / picture.width
       const middle = [x + found.offset[0] * scale, y + found.offset[1] * scale] as const
-      const code = await readCodeAgain(found.code, photo, middle, found.length * scale, find)
+      const code = await rereadFoundCode(found.code, photo, middle, found.length * scale, find)
       if (code) return code
     }
     return undefined

@@ -20,10 +20,10 @@ export const withTextDirection = (line: string, text = line) => {
   return isRightToLeft(text) ? `\u2067${whole}\u2069` : whole
 }
 
-/** Breaks a text into lines, between any two Chinese characters and between words. The first line begins with `caption`. */
-export const wrapText = (pen: Pen, text: string, width: number, caption = '') => {
+/** Breaks a text into lines, between any two Chinese characters and between words. The first line begins with `firstLinePrefix`. */
+export const wrapText = (pen: Pen, text: string, width: number, firstLinePrefix = '') => {
   const lines: string[] = []
-  let rest = [...caption + text]
+  let rest = [...firstLinePrefix + text]
   const fits = (count: number) => pen.measureText(rest.slice(0, count).join('')).width <= width
   while (rest.length) {
     let [taken, tooMany] = [1, rest.length + 1]
@@ -38,7 +38,9 @@ export const wrapText = (pen: Pen, text: string, width: number, caption = '') =>
     lines.push(line)
     rest = [...rest.join('').slice(line.length).trimStart()]
   }
-  return lines.map((line, index) => index ? withTextDirection(line, text) : caption + withTextDirection(line.slice(caption.length), text))
+  return lines.map((line, index) => index
+    ? withTextDirection(line, text)
+    : firstLinePrefix + withTextDirection(line.slice(firstLinePrefix.length), text))
 }
 
 export const fillRoundRect = (pen: Pen, x: number, y: number, width: number, height: number, radius: number, colour = '#fff') => {
@@ -74,7 +76,7 @@ const maxSide = 2 ** 14
  * Draws a picture that is as high as its content. `draw` returns that height; it runs twice, first only to measure. The
  * result is the picture's URL, or `undefined` if the phone can't draw it.
  */
-export const makePicture = (width: number, draw: (pen: Pen) => number) => {
+export const drawToDataUrl = (width: number, draw: (pen: Pen) => number) => {
   const canvas = document.createElement('canvas')
   const pen = canvas.getContext('2d')
   if (!pen) return undefined

@@ -3,7 +3,7 @@ import {
   allowMultipleToast, setToastDefaultOptions, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance,
 } from 'vant/es/toast'
 import { closeCover, interceptBack, blockBackButton } from '#src/runtime/backButton.ts'
-import { announceUntilRead } from '#src/runtime/liveNotice.ts'
+import { showToScreenReadersUntilRead } from '#src/runtime/liveNotice.ts'
 import { translate } from '#src/runtime/translate.ts'
 import '#src/static/controls.css'
 import tick from '#src/static/pictures/success.svg'
@@ -33,7 +33,7 @@ export const showToast = (
   notice?.close()
   const shown = showVantToast({ message, duration: 0, forbidClick: mask, icon: picture, iconSize: 48 })
   notice = shown
-  void announceUntilRead(message, duration).then(() => shown.close())
+  void showToScreenReadersUntilRead(message, duration).then(() => shown.close())
 }
 
 /** Hides the notice early, if it is no longer true. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { liveNotice, announce, announceUntilRead } from '#src/runtime/liveNotice.ts'
+import { liveNotice, announce, showToScreenReadersUntilRead } from '#src/runtime/liveNotice.ts'
 
 let page = new EventTarget()
 const sendEvents = (...kinds: string[]) => { for (const kind of kinds) page.dispatchEvent(new Event(kind)) }
@@ -16,7 +16,7 @@ test.each([
   ['a key', 'keydown'],
 ])('a notice that %s brings up by leaving a field is hidden only by the next tap or key', (_name, begins) => {
   sendEvents(begins)
-  void announceUntilRead('请输入整数', 1500)
+  void showToScreenReadersUntilRead('请输入整数', 1500)
   // A tap on a label is followed by a second click, on the label's field.
   sendEvents('click', 'click')
   expect(liveNotice.value.text).toBe('请输入整数')
@@ -25,7 +25,7 @@ test.each([
 })
 
 test('a notice is hidden when a screen reader presses something, which sends only a click', () => {
-  void announceUntilRead('请输入整数', 1500)
+  void showToScreenReadersUntilRead('请输入整数', 1500)
   vi.advanceTimersByTime(500)
   sendEvents('click')
   expect(liveNotice.value.text).toBe('')

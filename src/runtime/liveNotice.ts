@@ -34,10 +34,10 @@ export type TapOnNotice = 'ends' | 'onlyEnds' | 'leaves'
 
 /**
  * Shows a notice to screen readers. Resolves when it has been shown for `minTime` milliseconds and long enough to be read,
- * or at the next tap. `isInSight` says whether the person is still on the notice's page: if not, `onlyEnds` doesn't keep the
+ * or at the next tap. `isPageOnTop` says whether the person is still on the notice's page: if not, `onlyEnds` doesn't keep the
  * tap from working, since it is meant for another page.
  */
-export const announceUntilRead = (text: string, minTime: number, tap: TapOnNotice = 'ends', isInSight = () => true) => new Promise<void>(done => {
+export const showToScreenReadersUntilRead = (text: string, minTime: number, tap: TapOnNotice = 'ends', isPageOnTop = () => true) => new Promise<void>(done => {
   const ended = new AbortController()
   const hide = showToScreenReaders(text)
   const end = () => {
@@ -61,7 +61,7 @@ export const announceUntilRead = (text: string, minTime: number, tap: TapOnNotic
     return !detail && lastClickTime - before > sameTapTime
   }
   addEventListener('click', press => {
-    if (tap === 'onlyEnds' && isInSight()) {
+    if (tap === 'onlyEnds' && isPageOnTop()) {
       press.stopPropagation()
       press.preventDefault()
     }

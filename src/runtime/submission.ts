@@ -57,7 +57,7 @@ const submissionsInFlight = new Set<Submission>()
  * Sets the document's time to now. But if an earlier try may be saved, its time stays, unless the server has refused a later
  * try on the same day.
  */
-const setSubmissionTime = (submission: Submission) => {
+const updateSubmissionTime = (submission: Submission) => {
   const now = formatTime()
   if (!submission.isUnanswered || submission.isRefused && submission.at?.slice(0, 10) === now.slice(0, 10)) submission.at = now
   submission.isRefused = false
@@ -72,7 +72,7 @@ const callAgainIfClockWasWrong = async <Answer extends Reply>(
 ): Promise<Answer> => {
   const reply = await call()
   if (reply.ret !== requestExpired || tries < 2) return reply
-  setSubmissionTime(submission)
+  updateSubmissionTime(submission)
   return callAgainIfClockWasWrong(submission, call, tries - 1)
 }
 
@@ -83,7 +83,7 @@ const callAgainIfClockWasWrong = async <Answer extends Reply>(
 export const sendSubmission = async <Answer extends Reply>(
   submission: Submission, call: () => Promise<Answer>, onAccepted = () => resetSubmission(submission),
 ) => {
-  setSubmissionTime(submission)
+  updateSubmissionTime(submission)
   // This change makes `savedPages.ts` store the page at once, since a phone may end the app right after it.
   submission.isOnItsWay = true
   submissionsInFlight.add(submission)

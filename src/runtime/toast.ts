@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { isOnTop, usePage, type ToastRecord } from '#src/runtime/pages.ts'
-import { announceUntilRead, type TapOnNotice } from '#src/runtime/liveNotice.ts'
+import { showToScreenReadersUntilRead, type TapOnNotice } from '#src/runtime/liveNotice.ts'
 import { translate } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/txt.ts'
 
@@ -27,7 +27,7 @@ export const useToast = (): { show: (options?: ToastOptions) => Promise<void> } 
     show: async ({ type, text = translate(txt('已完成')), timer = 1500, tap }: ToastOptions = {}) => {
       const toast: ToastRecord = reactive({ ...kinds[type ?? ''] ?? { type: type ?? 'success', cls: '' }, text, visible: true })
       page.toast = toast
-      await announceUntilRead(text, timer, tap, () => isOnTop(page))
+      await showToScreenReadersUntilRead(text, timer, tap, () => isOnTop(page))
       toast.visible = false
     },
   }

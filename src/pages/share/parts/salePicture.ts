@@ -2,7 +2,7 @@ import type { SaleSlip } from '#model/sales.ts'
 import { formatTotalQuantity, headRows, totalRows, type SlipRow } from '#src/app/document/sale/saleSlip.ts'
 import { chineseTxt } from '#src/app/language.ts'
 import { pictureUrl } from '#src/components/pictureUrl.ts'
-import { drawPicture, fillRoundRect, withTextDirection, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
+import { drawPicture, fillRoundRect, withTextDirection, loadPicture, drawToDataUrl, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
 import { changeTwoDecimal, formatNumber } from '#src/utils/numbers.ts'
 import { asWritten } from '#src/utils/txt.ts'
 
@@ -79,7 +79,7 @@ const drawAndMeasureGoodsCard = (pen: Pen, top: number, slip: SaleSlip, pictures
 export const drawSalePicture = async (slip: SaleSlip, cardAndPointsRows: readonly SlipRow[]) => {
   const pictures = await Promise.all(slip.SaleOrderProducts.map(({ ProductPic }) =>
     ProductPic ? loadPicture(pictureUrl(ProductPic)) : undefined))
-  return makePicture(width, pen => {
+  return drawToDataUrl(width, pen => {
     pen.fillStyle = ground
     pen.fillRect(0, 0, width, 1e5)
     let y = 10

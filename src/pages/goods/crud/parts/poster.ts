@@ -1,5 +1,5 @@
 import type { Product } from '#model/goods.ts'
-import { drawQrCode, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
+import { drawQrCode, loadPicture, drawToDataUrl, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { asWritten } from '#src/utils/txt.ts'
 
@@ -48,7 +48,7 @@ export const drawPoster = async ({ ProductName, Spec, Introduce, SalePrice = 0 }
   const scale = Math.min(width / picture.width, maxPictureHeight / picture.height)
   const [drawnWidth, drawnHeight] = [picture.width * scale, picture.height * scale]
   const top = Math.max(drawnHeight, qrCodeSize + margin)
-  return makePicture(width, pen => {
+  return drawToDataUrl(width, pen => {
     pen.fillStyle = ground
     pen.fillRect(0, 0, width, 1e5)
     pen.drawImage(picture, (width - drawnWidth) / 2, 0, drawnWidth, drawnHeight)
