@@ -228,7 +228,7 @@ export const dropPagesOfCurrentUser = (StoreID?: number) => {
 }
 
 /** Opens the pages that were open before a reload. Returns false if the browser's history or URL doesn't fit them. */
-export const reopenPagesAfterReload = (getOwner: () => TabOwner) => {
+export const reopenPagesAfterReload = (getOwner: () => TabOwner): boolean => {
   tabOwner = getOwner
   // Older releases stored no `Book`. Their pages showed the data set of the last sign-in.
   const open = storedTab && { Book: getOwner().Book, ...storedTab.open }

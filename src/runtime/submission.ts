@@ -44,7 +44,7 @@ export const hasUncertainSubmission = ({ sent }: { sent?: () => readonly Submiss
  * told that there was no reply. A form that can't have been saved gets a new id, because a duplicated browser tab holds the
  * same form.
  */
-export const restoreSubmissionAfterReload = (submission: Submission) => {
+export const restoreSubmissionAfterReload = (submission: Submission): boolean => {
   const wasOnItsWay = submission.isOnItsWay === true
   if (mayHaveBeenSaved(submission)) Object.assign(submission, { isOnItsWay: false, isUnanswered: true })
   else submission.RequestID = newID()
