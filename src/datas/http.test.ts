@@ -45,9 +45,9 @@ test.each([
   ['a request without a sign-in has no token in its path', () => anonymous.put('/user/password/reset', goods), 'PUT', '/user/password/reset', '{"CustomerID":3}'],
   ['a DELETE request can send a record', () => delObj('/salesorder', goods), 'DELETE', '/salesorder/T', '{"CustomerID":3}'],
   ['a POST request without a body sends {}', () => post('/user/unlogin'), 'POST', '/user/unlogin/T', '{}'],
-  ['a POST request sends the number 0 as 0', () => post('/store/login', 0), 'POST', '/store/login/T', '0'],
-  ['a PUT request sends the number 0 as {}', () => put('/store/default/set', 0), 'PUT', '/store/default/set/T', '{}'],
-  ['a PUT request sends the number 12 as 12', () => httpStore.putStoreDefault(12), 'PUT', '/store/default/set/T', '12'],
+  ['a POST request can send the number 0 as its body', () => post('/store/login', 0), 'POST', '/store/login/T', '0'],
+  ['a PUT request sends {} instead of the number 0', () => put('/store/default/set', 0), 'PUT', '/store/default/set/T', '{}'],
+  ['a PUT request can send a number as its body, without an object around it', () => httpStore.putStoreDefault(12), 'PUT', '/store/default/set/T', '12'],
   ['a bar code is sent as a text in quotes, even if it has only digits', () => httpProduct.postProductByBarcode('690'), 'POST', '/productbybarcode/T', '"690"'],
   ['special characters of a typed text are encoded in the path of a request', () => httpStore.getStoreNameByNo(3, '9/../1?x#'), 'GET', '/customer/3/9%2F..%2F1%3Fx%23/T', undefined],
 ])('%s', async (_, call, method, path, body) => {

@@ -81,15 +81,15 @@ test('getTimeDiff rounds the difference between two times down to whole minutes,
 })
 
 test.each([
-  ['2024-01-01', '2026-01-01', '查询区间不能超过730天！'],
-  ['2024-01-01', '2025-12-31', 0],
-  ['2025-12-31', '2024-01-01', 0],
-  ['202201', '202401', 0],
-  ['202201', '202402', '查询区间不能超过24个月！'],
-  ['2024-01', '2024-01-05', '开始日期与结束日期格式不一致！'],
-  ['2024-05-03T10:00:00', '2024-05-20 09:00:00', 0],
-  ['20241301', '20991301', 0],
-])('for a report from %s to %s, checkDate returns %s (0 = accepted; a text = refused, since it is too long or mixes days and months)', (start, end, answer) => {
+  ['that ends 731 days after its start is refused', '2024-01-01', '2026-01-01', '查询区间不能超过730天！'],
+  ['that ends 730 days after its start is accepted', '2024-01-01', '2025-12-31', 0],
+  ['that ends before its start is accepted', '2025-12-31', '2024-01-01', 0],
+  ['that ends 24 months after its start is accepted', '202201', '202401', 0],
+  ['that ends 25 months after its start is refused', '202201', '202402', '查询区间不能超过24个月！'],
+  ['from a month to a day is refused', '2024-01', '2024-01-05', '开始日期与结束日期格式不一致！'],
+  ['whose days are followed by a time is accepted', '2024-05-03T10:00:00', '2024-05-20 09:00:00', 0],
+  ['whose first and last day don\'t exist is accepted', '20241301', '20991301', 0],
+])('a report %s', (_, start, end, answer) => {
   expect(checkDate(start, end)).toBe(answer)
 })
 

@@ -10,19 +10,14 @@ test.each([
   ['the amount 1,000,000', '1000000.00', formatNumToUnit(1_000_000)],
   ['the amount 1,500,000', '150.00万', formatNumToUnit('1500000')],
   ['the amount -2,000,000', '-200.00万', formatNumToUnit(-2_000_000)],
-  ['an empty amount', '', formatNumToUnit('')],
   ['the weight 1.535', '1.535', weightToUnit(1.535)],
   ['the weight 1,500,000', '150.00万', weightToUnit(1_500_000)],
   ['the whole number 12,345', '1.23万', formInt(12_345)],
   ['the whole number in 10000.9箱', '10000', formInt('10000.9箱')],
   ['the negative whole number -50,000, which gets a unit only below -10,000,000,', '-50000', formInt(-50_000)],
-  ['the whole number in a text without digits', '', formInt('abc')],
   ['the kind of document xsdd', '销售订单', getOrderType('xsdd')],
   ['the unknown kind of document PDD', '未知单据类型', getOrderType('PDD')],
-  ['an empty kind of document', undefined, getOrderType('')],
   ['the customer type 0', '零售', getCustomerTypeName(0)],
-  ['the unknown customer type 3', '', getCustomerTypeName(3)],
-  ['the customer type "0", a text instead of a number,', '', getCustomerTypeName('0')],
   ['the colour of the first label', '#FE5A59', filterSaleLabelBGColor(1)],
   ['the colour of the label "1", a text instead of a number,', '#00A1E9', filterSaleLabelBGColor('1')],
   ['the text "苹果，梨，" with a comma at its end', '苹果，梨', removeComma('苹果，梨，')],
@@ -32,6 +27,11 @@ test.each([
   ['the day 2024-05-03', '2024-05-03', formatDate('2024-05-03')],
 ])('%s is shown as %j', (_, expected, shown) => {
   expect(shown).toBe(expected)
+})
+
+test('nothing is shown for an empty amount, a text without digits, an empty kind of document and an unknown customer type', () => {
+  expect([formatNumToUnit(''), formInt('abc'), getOrderType(''), getCustomerTypeName(3), getCustomerTypeName('0')])
+    .toEqual(['', '', undefined, '', ''])
 })
 
 test('the name of a settle account or employee is found by an id that is a number or a text; if two records have this id, the last one counts', () => {

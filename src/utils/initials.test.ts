@@ -13,14 +13,14 @@ test.each([
 })
 
 test.each([
-  ['zs', ['张三', 'zs商行']],
-  ['张', ['张三']],
-  ['dxm', ['单小明']],
-  ['SXM', ['单小明']],
-  ['cqhgx', []],
-  ['کېریم', ['كېرىم']],
-  ['', staff.map(({ name }) => name)],
-])('the search for "%s", a part of a name or its pinyin initials, finds the names %j', (search, names) => {
+  ['zs', 'names with these Latin letters or pinyin initials', ['张三', 'zs商行']],
+  ['张', 'names that contain this character', ['张三']],
+  ['dxm', '单小明, since 单 can be read as dan', ['单小明']],
+  ['SXM', '单小明, since 单 can be read as shan', ['单小明']],
+  ['cqhgx', 'nothing, since 重庆火锅 has only the initials CQHG', []],
+  ['کېریم', 'the Uyghur name كېرىم, although it is typed with other characters for the same letters', ['كېرىم']],
+  ['', 'all names', staff.map(({ name }) => name)],
+])('a search for "%s" finds %s', (search, _, names) => {
   expect(queryFilter(staff, search).map(({ name }) => name)).toEqual(names)
 })
 

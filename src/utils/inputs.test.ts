@@ -27,7 +27,7 @@ test.each([
   ['350.000.000 đ', 2, '350000000'],
   ['1.234,50 ₫', 2, '1234.50'],
   ['1,23,4', 2, '请输入正确的数字'],
-])('the text %j, typed into a number field with up to %i decimals, gives %j (a number, or the reason why it is refused)', (typed, decimals, shown) => {
+])('the text "%s", typed into a number field with up to %i decimals, gives "%s" (a number, or the reason why it is refused)', (typed, decimals, shown) => {
   expect(Object.values(parseTypedNumber(typed, decimals))[0]).toBe(shown)
 })
 
