@@ -38,7 +38,10 @@ export const useCustomerSearch = (restartList: () => Promise<void>, hint: string
      * press, though the field still shows a text.
      */
     text: computed(() => state.query[state.searchBy]),
-    /** Switches the search between name and phone number. The text stays in the field, but isn't searched for until the next key press. */
+    /**
+     * Asks whether to search by name or by phone number. After the answer the text stays in the field, but isn't searched for
+     * until the next key press.
+     */
     selectSearch: async () => {
       const chosen = await choose(choicesTxt(searches), { value: state.searchBy })
       if (!chosen) return
