@@ -50,7 +50,7 @@ export interface GeneralizeOffer {
   IsCopy: boolean
   /** The store that sent the offer; only in the list of received offers. */
   ShopName?: string
-  /** The offer's number. */
+  /** The offer's number, as people see it in lists and search for it; `ID` is the key of the record. */
   CodeID?: string | number
   /** Grows with each save. Phones send back the version that they show, so that the server notices outdated edits. */
   Version?: number

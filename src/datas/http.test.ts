@@ -61,7 +61,7 @@ test.each([['00123', '"00123"'], ['SF1029', '"SF1029"'], ['12345678901234567890'
     expect(fetch.mock.calls[0]?.[1].body).toContain(`"ExpressOrderNum":${sent}`)
   })
 
-test('a repeated request has the same id as before only if the reply to the first one was lost, and no other request was saved in between', async () => {
+test('a repeated request that belongs to no form has the same id as before only if the reply to the first one was lost, and no other request was saved in between', async () => {
   const requestIDOf = (call: number) => new Headers(fetch.mock.calls[call]?.[1].headers).get('request-id')
   const loseNextReply = () => fetch.mockRejectedValueOnce(new Error('no network'))
   loseNextReply()

@@ -17,7 +17,10 @@ const createUtcDate = (...parts: Parameters<typeof Date.UTC>) => new Date(Date.U
 const formatDay = (date: Date) => `${String(date.getUTCFullYear()).padStart(4, '0')}-${twoDigits(date.getUTCMonth() + 1)}-${twoDigits(date.getUTCDate())}`
 const formatClock = (date: Date) => `${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}:${twoDigits(date.getUTCSeconds())}`
 
-/** Reads dates from the server and from date pickers, in the shop's local time. Any other text gives an invalid date. */
+/**
+ * Reads dates from the server and from date pickers. The result has the shop's local time in its UTC fields, so it isn't the
+ * real moment: `gettTime` returns that. Any other text gives an invalid date.
+ */
 const parseDate = (text: string) => {
   const parts = /^\d{4}\D/.test(text) ? text.match(/\d+/g) ?? [] : []
   const [year = NaN, month = 1, day = 1, hour = 0, minute = 0, second = 0] = parts.map(Number)
