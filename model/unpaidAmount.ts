@@ -21,7 +21,7 @@ export const overpaidAmount = (sale: SaleAmounts) => Math.max(0, -calculateTotal
  * In old sales, a part of the store's own costs was deducted from the customer's total (`previousDeduction`). A
  * corrected sale keeps this deduction, but at most the costs, and at most the unpaid amount.
  */
-export const ownCostDeductionAfterEdit = (editedSale: SaleAmounts & Pick<SalesOrder, 'SalesOtherExpend'>, previousDeduction = 0) =>
+export const ownCostsDeductedFromTotal = (editedSale: SaleAmounts & Pick<SalesOrder, 'SalesOtherExpend'>, previousDeduction = 0) =>
   Math.min(previousDeduction, editedSale.SalesOtherExpend ?? 0, unpaidSaleAmount({ ...editedSale, ExpendTakenOff: 0 }))
 
 export const unpaidPurchaseAmount = (

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { isWalkIn } from '#model/customer.ts'
-import { unpaidSaleAmount, overpaidAmount, ownCostDeductionAfterEdit } from '#model/unpaidAmount.ts'
+import { unpaidSaleAmount, overpaidAmount, ownCostsDeductedFromTotal } from '#model/unpaidAmount.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { recalculateSaleCosts, findUnitCost } from '#server/ledger/documentCosts.ts'
@@ -123,7 +123,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   const { before, header: preparedHeader, lines: sold, linesBefore } = prepareSale(
     call, sale, OrderID, sent, findReservationOperatorID(call, sent.SalesOrder.ReserveOrderID),
   )
-  const header = { ...preparedHeader, ExpendTakenOff: ownCostDeductionAfterEdit(preparedHeader, before?.ExpendTakenOff) }
+  const header = { ...preparedHeader, ExpendTakenOff: ownCostsDeductedFromTotal(preparedHeader, before?.ExpendTakenOff) }
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
   if (before) checkEditCoversReturns(call, saleReturnRules, before, header, sold, linesBefore)
   if (isCustomerPurchaseAffected(before, linesBefore, header, sold)) {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { createDoubleTapFilter } from '#src/utils/accidentalTaps.ts'
+import { createIntendedTapCheck } from '#src/utils/accidentalTaps.ts'
 
 afterEach(() => { vi.useRealTimers() })
 
@@ -9,6 +9,6 @@ test.each([
   ['taps on "delete" still count after the phone\'s clock was set back', [0, -600_000, -599_000], [true, true, true]],
 ])('%s', (_, times, counted) => {
   vi.useFakeTimers()
-  const isMeant = createDoubleTapFilter()
+  const isMeant = createIntendedTapCheck()
   expect(times.map(time => { vi.setSystemTime(1e12 + time); return isMeant(0) })).toEqual(counted)
 })

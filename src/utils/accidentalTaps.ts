@@ -5,7 +5,7 @@ export const doubleTapTime = 500
  * For lists whose rows move up when one is deleted. Returns a function that tells whether a tap was intended, or was the
  * second one of a double tap, which would hit the next row.
  */
-export const createDoubleTapFilter = () => {
+export const createIntendedTapCheck = () => {
   let last = { row: -1, time: 0 }
   return (row: number) => {
     // If the phone's clock is set back between two taps, the second one still counts.
@@ -18,7 +18,7 @@ export const createDoubleTapFilter = () => {
 
 /** Returns a function that deletes the row with an index, and ignores accidental double taps. */
 export const createRowRemover = <Row>(rows: { value: Row[] }) => {
-  const isMeant = createDoubleTapFilter()
+  const isMeant = createIntendedTapCheck()
   return (index: number) => { if (isMeant(index)) rows.value = rows.value.toSpliced(index, 1) }
 }
 

@@ -21,7 +21,7 @@ const formatClock = (date: Date) => `${twoDigits(date.getUTCHours())}:${twoDigit
  * Reads dates from the server and from date pickers. The result has the shop's local time in its UTC fields, so it isn't the
  * real moment: `gettTime` returns that. Any other text gives an invalid date.
  */
-const parseDate = (text: string) => {
+const parseToUtcFields = (text: string): Date => {
   const parts = /^\d{4}\D/.test(text) ? text.match(/\d+/g) ?? [] : []
   const [year = NaN, month = 1, day = 1, hour = 0, minute = 0, second = 0] = parts.map(Number)
   return createUtcDate(year, month - 1, day, hour, minute, second)
@@ -42,11 +42,11 @@ export const setShopTimeZone = (timeZone: string) => {
 
 /** The date and time in the shop's time zone. */
 const toShopTimeInUtcFields = (moment: Date | number) => shopClock
-  ? parseDate(shopClock.format(moment))
+  ? parseToUtcFields(shopClock.format(moment))
   : new Date(Number(moment) - new Date(moment).getTimezoneOffset() * 60_000)
 const getShopTime = () => toShopTimeInUtcFields(serverNow())
 
-const toDate = (moment: Moment) => typeof moment === 'string' ? parseDate(moment) : toShopTimeInUtcFields(moment)
+const toDate = (moment: Moment) => typeof moment === 'string' ? parseToUtcFields(moment) : toShopTimeInUtcFields(moment)
 
 /** Returns a text such as "2024-05-03 09:05:07". */
 export const formatTime = (moment: Date | number = serverNow()) => {
@@ -88,7 +88,7 @@ export const dateFormat = (moment: Date, pattern: string) => {
 }
 
 /** Replaces the hyphens in a date. By default, "2024-05-03" becomes "20240503". */
-export const formatSpecial = (text?: string, hyphenReplacement = '') => (text ?? '').replaceAll('-', hyphenReplacement)
+export const formatSpecial = (dateText?: string, hyphenReplacement = '') => (dateText ?? '').replaceAll('-', hyphenReplacement)
 
 /** Both days as YYYYMMDD. */
 export const compactRange = ({ startDate, endDate }: DateRange) => [formatSpecial(startDate), formatSpecial(endDate)] as const
@@ -98,7 +98,7 @@ export const compactRange = ({ startDate, endDate }: DateRange) => [formatSpecia
  * may be on the wrong side of a change to or from summer time.
  */
 export const gettTime = (shopTime: string): number => {
-  const time = parseDate(shopTime).getTime()
+  const time = parseToUtcFields(shopTime).getTime()
   const withoutOffset = (moment: number) => isNaN(time) ? NaN : time - (toShopTimeInUtcFields(moment).getTime() - moment)
   return withoutOffset(withoutOffset(time))
 }
@@ -123,7 +123,7 @@ export const checkDate = (reportStart: string | number, reportEnd: string | numb
 }
 
 /** Returns YYYY-MM-DD. `monthIndex` is counted from 0. Missing parts are taken from today. */
-export const calculateDate = (day?: number, monthIndex?: number, year?: number) => {
+export const calculateDate = (day?: number, monthIndex?: number, year?: number): string => {
   const today = getShopTime()
   return formatDay(createUtcDate(year || today.getUTCFullYear(), monthIndex ?? today.getUTCMonth(), day || today.getUTCDate()))
 }

@@ -24,10 +24,10 @@ const compareValues = (a: unknown, b: unknown) => {
   return left < right ? -1 : 1
 }
 
-/** Sorts `mutableList` itself by a field. Returns one item for each value, without empty texts, 0 and negative numbers. */
-export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(mutableList: T[], uniqueField: K) => {
+/** Sorts `list` itself by a field. Returns one item for each value, without empty texts, 0 and negative numbers. */
+export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: T[], uniqueField: K): T[] => {
   let last = '0'
-  return mutableList.sort(comparisonSize(uniqueField)).filter(item => {
+  return list.sort(comparisonSize(uniqueField)).filter(item => {
     const value: unknown = item[uniqueField]
     if (value === '' || String(value) === last || typeof value === 'number' && value < 0) return false
     last = String(value)
