@@ -22,7 +22,6 @@ export const mayOrNotify = (right: number) => {
   return false
 }
 
-/** A reason to refuse something. */
 export interface RecheckableRefusal {
   /** The reason depends on data that others may have changed since the page read them. */
   mayBeOutdated?: boolean

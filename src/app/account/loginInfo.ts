@@ -66,7 +66,8 @@ const dropDataOfOldDataSet = ({ UserID, StoreID, Book = '' }: User) => {
 export const keepLoginInfo = (user: User) => {
   const { UserID, StoreID, Book = '' } = user
   dropDataOfOldDataSet(user)
-  // Each tab may have a sign-in of its own. The phone keeps the token that belongs to this store.
+  // The stored token has to belong to the same store as `loginInfo`, but another tab may have stored its own. So this tab's
+  // token replaces it.
   if (DataConfig.Token) storage.set('token', DataConfig.Token)
   storage.set('loginInfo', user)
   // False if this person has already signed in here or in another tab.

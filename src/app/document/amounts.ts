@@ -343,7 +343,10 @@ export const withItemsAtTypedOrCustomerRate = (form: GoodsForm, items: BillLine[
 export const withItemsAtCustomerRate = (form: GoodsForm, items: BillLine[], terms: Terms) =>
   withItemsAtTypedOrCustomerRate({ ...form, discountRate: form.memberDiscountRate }, items, terms)
 
-/** Takes over the cart from the product picker. More of any product ends a typed rate; other changes keep it. */
+/**
+ * Takes over the cart from the product picker. More of any product ends a typed rate, which was meant only for the earlier
+ * products; other changes keep it.
+ */
 export const withCart = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   const before = countsByProduct(form.items)
   const hasMore = [...countsByProduct(items)].some(([goods, count]) => count > (before.get(goods) ?? 0))

@@ -40,7 +40,7 @@ export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStoc
 export interface CartSummary {
   count: number
   money: number
-  /** The price of the product with which a new offer begins. No page shows it. */
+  /** Not used: a new offer stores the price of its first product here, and a stock check only passes it on. */
   price?: number
 }
 

@@ -94,7 +94,8 @@ export const warehouseIDOrMainIfZero = (warehouseID: number, warehouses = storag
  * stock, since the old one has no products to choose. A form that may be saved already stays as it was sent.
  */
 export const useClosedWarehouseReplacement = (lists: StoreLists, forms: () => readonly { form: GoodsForm, takesStock: boolean }[]) => {
-  // Only once the page is mounted: if a restored page can't be drawn, it starts again without these forms.
+  // Reads the forms only once the page is drawn. If an older release has stored them, drawing may fail: then the page opens
+  // again without them.
   if (usePage().restored) onMounted(async () => {
     lists.warehouses = await fetchWarehouses() ?? lists.warehouses
     const [first] = lists.warehouses

@@ -104,8 +104,8 @@ export const labelPrintout = (
   const blank = feedPaperCommand(lineHeight)
   const top = labelStartCommand(textHeight) + blank.repeat(above) + bars
   const end = feedPaperCommand(free + gap - textHeight * (lines + 1))
-  // iPhones send the text in one piece, and also print the blank lines at the bottom. Without any blank lines, the label is
-  // still as long as its paper.
+  // iPhones send the text in one piece, and also print the blank lines at the bottom, except the first. A label is as long as
+  // its paper if it has one blank line at the top. Without that line, one is added at the bottom.
   if (typeof text === 'string') return [top, text + end + blank.repeat(Math.max(0, 1 - above) + Math.max(0, below - 1))]
   return [...top.match(/.{1,80}/g) ?? [], ...text, end]
 }
