@@ -114,7 +114,7 @@ export const createPagedList = <Row>(
       list.total -= 1
       // The following rows have moved up by one. Load the last page again, or one of them would be missing.
       loadedPages = Math.min(loadedPages, Math.floor(list.rows.length / size))
-      // A page that is loading now would miss a row too, so load everything again.
+      // A page that is loading now may miss a row because of the removed one, so load everything again.
       if (pendingPage) void list.refresh()
     },
   })

@@ -88,8 +88,8 @@ export type SignIn = (Mobile: string, previousStoreID?: number) => Promise<User 
 export const isLastSignInMobile = (Mobile: string) => withoutCountryCode(Mobile) === withoutCountryCode(storage.get('loginInfo')?.Mobile ?? '')
 
 /**
- * Allows a sign-in without a password only with the number that was used last. Otherwise a thief could use the stored
- * password with the owner's new number.
+ * Allows a sign-in without a password only with the number that was used last. So if the phone is stolen and the owner
+ * changes their number, the thief can't sign in with the new number and the stored password.
  */
 const requireLastSignInMobile = (signIn: SignIn): SignIn => async (Mobile, previousStoreID) => isLastSignInMobile(Mobile) ? signIn(Mobile, previousStoreID) : translateTxt('请输入密码')
 

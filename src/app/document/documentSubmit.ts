@@ -15,7 +15,10 @@ import { scrollToField } from './scrollToField.ts'
 /** Shown if a new document was sent and no reply came. */
 export const maybeSavedText = txt('网络异常，单据可能已保存，再次保存不会重复')
 
-/** Tells why a new document may not be saved. The form keeps its `RequestID`, so sending it again can't create a second document. */
+/**
+ * The notice if a new document wasn't saved or, without a reply, may have been saved. The form keeps its `RequestID`, so
+ * sending it again can't create a second document.
+ */
 export const saveFailureText = (reply: Reply) => reply.ret ? errorText(reply, txt('保存单据失败')) : maybeSavedText
 
 /** Every saved document changes stock and debts, so the lists stored on the phone are out of date. */

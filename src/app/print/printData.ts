@@ -97,7 +97,7 @@ export interface LabelGoods extends Pick<Product, 'ProductID' | 'ProductName'> {
   Spec?: string
   UnitName?: string
   RetailPrice?: number
-  /** The price in the document, for products without a retail price. */
+  /** The price in the document. Labels show it only if the product has no retail price. */
   Price?: number
   /** The quantity, which is also the number of labels if the settings have none. */
   Amount: number

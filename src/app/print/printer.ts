@@ -12,7 +12,7 @@ import { txt } from '#src/utils/txt.ts'
 /** All printers that the app supports have this Bluetooth name. */
 export const printerName = 'BlueTooth Printer'
 
-/** iPhones send a printout as a whole. Other phones send it in pieces, since the printer needs pauses. */
+/** iPhones send a printout as a whole. Only with other phones does the printer need pauses, so they send it in pieces. */
 export const printsInPieces = device.info.platform !== 'ios'
 
 /** Milliseconds between two pieces of a printout. */

@@ -62,7 +62,7 @@ export const reports: Report[] = [
   { ...pageAndUrl('goodsCount'), group: sales, text: txt('货品统计'), number: 0, menuRight: 0 },
 ]
 
-/** Returns the report `page`. If the person may not see it, returns the first one that they may see. */
+/** Returns the preferred report or, if the person may not see it, the first one that they may see. */
 export const handleReportJuge = (preferredPage: string): Report => {
   const allowed = reports.filter(({ right }) => may(right))
   return allowed.find(report => report.page === preferredPage) ?? allowed[0] ?? stockWarnings
