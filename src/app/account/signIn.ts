@@ -221,8 +221,8 @@ export const goToStoreOrReturnError = async (
     if (typeof entered === 'string') return entered
   }
   endLoadingAndOpen(home)
-  // Passes these data on only if the home screen opens now. Otherwise the person returns to an unsaved form, and the home
-  // screen has to count what they save there.
+  // Only a home screen that opens now can show these totals. If an unsaved form opens instead, saving it may change them, such
+  // as the number of customers.
   if (currentPage()?.path === 'pages/index/index' && setting.Data && stores.Data) {
     setHomePreload({ setting: setting.Data, storeCount: stores.Data.length })
   }

@@ -247,7 +247,7 @@ export const withoutMemberEntries = (form: GoodsForm): GoodsForm =>
 
 /**
  * For balances that were just read again: what card and points can't pay any more is paid in another way. A typed amount
- * that was above the card's balance from the start stays as typed.
+ * that was above the card's balance from the start stays, so that saving refuses it.
  */
 export const withPaymentsWithinBalance = (form: GoodsForm, terms: Terms) => {
   const { card, points } = memberPaymentLimits(form, terms)
@@ -284,8 +284,8 @@ export const returnedGoodsWorth = (returnable: Returnable, items: readonly BillL
 }
 
 /**
- * The total after the discount. A saved amount stays while total and rate are the same: other languages round differently,
- * so calculating it again could change it.
+ * The total after the discount. A saved amount stays while total and rate are the same: rounding depends on the app's
+ * language, so calculating it again could change it.
  */
 const savedOrNewDiscountedAmount = (totalAmount: number, discountRate: number, { saved }: GoodsForm) =>
   saved?.totalAmount === totalAmount && saved.discountRate === discountRate

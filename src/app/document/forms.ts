@@ -62,7 +62,7 @@ export interface GoodsForm extends AnyForm, Amounts {
   items: BillLine[]
   /** Sum of all quantities. */
   Total: number
-  /** In percent of the total. `memberDiscountRate` is the rate of the customer's level. */
+  /** In percent; 100 = no discount. `memberDiscountRate` is the rate of the customer's level. */
   discountRate: number
   memberDiscountRate: number
   /** Typed amounts are kept apart from the shown ones, which are calculated from them after every change. So nothing typed gets lost. */

@@ -18,7 +18,7 @@ export const useVoiding = ({ question = txt('是否作废此单据'), laterDocum
 } = {}) => {
   const { tell, send, finish } = useFormSubmit()
 
-  /** Voiding returns the `fee` to its account, which needs a right. */
+  /** `fee` is what a transfer or an assembly has cost. Voiding returns it to its account, which needs a right. */
   return async (call: () => Promise<Reply>, { refusal, fee = 0 }: { refusal?: string, fee?: number }) => {
     if (refusal) return void tell(refusal)
     if (fee && !may(Right.otherExpense)) return void tell(txt('没有相关权限'))

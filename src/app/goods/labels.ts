@@ -9,7 +9,7 @@ type Size = LabelSettings['labelTypeData']
 interface Paper {
   /** How many fields fit under the bar code. */
   fields: number
-  /** How many lines of text have room there: a long field takes several. */
+  /** How many lines of text fit under the bar code: a long field takes several. */
   lines: number
   /** In dots. */
   height: number

@@ -79,7 +79,7 @@ export const pendingLine = (line: ReserveOrderProduct, units: Unit[]): ReservedL
   return { ...withGoodsMoney({ ...lineFromReserved(line, waitSend, units), reserved: { ...pending, price } }), waitSend }
 }
 
-/** Walk-in customers pay deliveries in full, so the deposit doesn't count for them. */
+/** The deposit is used only for stored customers: walk-in customers have to pay the whole delivery in money. */
 export const deliveryPaymentTerms = (
   { customer, memberSetting, RemainEarnestMoney }: Pick<Delivery, 'customer' | 'memberSetting' | 'RemainEarnestMoney'>,
 ): Terms =>
