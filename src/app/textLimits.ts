@@ -59,8 +59,8 @@ const showValidity = (field: Field) => {
  * `maxlength` would cut the text silently.
  */
 export const vLimits: Directive<Field, Limits> = {
-  // `begin` runs before the page's own listeners, `end` (in `mounted`) after them. If the text changes between the two, the
-  // person has typed it, not the page.
+  // `begin` runs before the page's own listeners, `end` (in `mounted`) after them. A new text that `updated` finds in
+  // between was typed by the person; at any other time, the page has set it.
   created: (field, { value: limits }) => {
     const state: FieldState = { limits, before: '', typed: '', isTyping: false }
     fields.set(field, state)

@@ -57,7 +57,7 @@ export const logout = (dropFormsOnlyOfStoreID?: number) => {
 
 /**
  * For a deleted account, or a store that was deleted or emptied: also removes the person's own settings from the phone.
- * Unsaved forms in other stores stay.
+ * With `dropFormsOnlyOfStoreID`, unsaved forms in other stores stay.
  */
 export const logoutAndForgetSettings = (dropFormsOnlyOfStoreID?: number) => {
   logout(dropFormsOnlyOfStoreID)

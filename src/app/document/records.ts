@@ -58,7 +58,7 @@ export const printedLines = <Line extends object>(lines: readonly Line[], { item
     return { ...line, UnitName: unitName, RetailPrice: oldRetailPrice }
   })
 
-/** The receipt or payment that settled a document; `OpenAmount` is what it paid. */
+/** The receipt or payment that settled a document; `OpenAmount` is how much of this document it paid. */
 export interface SettlingDocument {
   number: string
   HasCredit?: Flag

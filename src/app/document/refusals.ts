@@ -85,7 +85,10 @@ const memberPaymentRefusal = (form: GoodsForm, terms: Terms) => {
 export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined =>
   amountLimitRefusal(form) ?? memberPaymentRefusal(form, terms) ?? stockRefusal(form)
 
-/** Whether too little or too much is paid. Checked last, after all questions to the person. */
+/**
+ * Refuses a payment above the amount due. One below it is refused only from walk-in customers, who can't owe the rest.
+ * Checked last, after all questions to the person.
+ */
 export const salePaymentRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
   if (form.realIncome < amountDue(form)) return walkInDebtRefusal(terms)
   return form.realIncome > amountDue(form) ? { text: txt('本单实收不能大于折后应收'), field: 'paid' } : undefined

@@ -31,7 +31,7 @@ export const operatorOptions = (
 ): ChosenUser[] =>
   [{ id: OperatorID, name: OperatorName ?? '' }, ...mayChange ? operators.filter(({ id, hasLeft }) => id !== OperatorID && !hasLeft) : []]
 
-/** The person who enters a document is its operator, unless the owner or a manager chooses another one. So they come first in the list. */
+/** Lists the signed-in person first: they are the operator of a new document, unless the owner or a manager chooses another one. */
 const readOperators = async (lists: StoreLists) => {
   const user = storage.get('loginInfo')
   if (!user) return

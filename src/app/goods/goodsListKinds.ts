@@ -89,7 +89,7 @@ export const catalogueListKind: GoodsListKind = {
   },
 }
 
-/** The list of products that a link opens. It shows less, and numbers in full. */
+/** The list of products that a link opens. It shows less than the store's own list, but large amounts in full, not as 150.00万. */
 export const linkedListKind: GoodsListKind = {
   hint: txt('输入货品名称/条形码查找'),
   isLinked: true,

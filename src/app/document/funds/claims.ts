@@ -49,7 +49,7 @@ export const fetchClaim = async (claimRowJson = ''): Promise<Reply<ClaimForm>> =
   return { ...reply, Data: ID && Data?.[0] ? claimToForm(Data[0]) : undefined }
 }
 
-/** People may change or delete their own claims while these are unpaid. For all others they need the `right`. */
+/** People may change or delete their own claims while these are unpaid. For all other claims they need `rightForAnyClaim`. */
 const mayChangeClaim = ({ ID, UserID, Status }: ClaimForm, rightForAnyClaim: number) =>
   Status === 2 && (!ID || UserID === storage.get('loginInfo')?.UserID) || may(rightForAnyClaim)
 

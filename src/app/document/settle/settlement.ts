@@ -102,8 +102,8 @@ export const unlinkDebtsOfOthers = (form: SettleForm, party: Party) => {
 }
 
 /**
- * Takes over the choice from the list of unpaid documents. A linked document that the list no longer has was settled
- * elsewhere. If the full sum replaces a typed part payment, a notice says so.
+ * Takes over the choice from the list of unpaid documents. Linked documents that the list no longer has were settled
+ * elsewhere, so they are unlinked. If the full sum replaces a typed part payment, a notice says so.
  */
 export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[], owed = form.owed) => {
   if (!relevanceOrderList) return
@@ -131,7 +131,7 @@ export const mergedFormAndChangedDebts = (form: SettleForm, unpaid: readonly Deb
   return { changed, form: withLinkedDebts(form, { relevanceOrderList, owed }) }
 }
 
-/** The fields that an edited receipt or payment takes from the stored one. */
+/** The keys of the stored receipt or payment, and its date, which may have been edited. */
 export const keysAndDateToSend = ({ stored: { CollectionID, OrderID, OrderDate, Version }, salePayment: { date } }: Settlement<Party>) =>
   ({ CollectionID, OrderID, Version, OrderDate: dateToSend(OrderDate, date) })
 
