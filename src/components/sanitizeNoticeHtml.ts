@@ -32,7 +32,7 @@ const sanitizeOptions = {
 
 /**
  * Turns a notice into safe HTML. Other people write notices, and their tags often arrive as `&lt;p&gt;`: these are restored,
- * then everything but text and pictures is removed.
+ * then everything but formatted text, links and pictures is removed.
  */
 export const sanitizeNoticeHtml = (text: string) =>
   DOMPurify.sanitize(text.replace(/&(lt|gt|nbsp|amp|quot);/gi, (entity, name: string) => characterByEntity[name.toLowerCase()] ?? entity), sanitizeOptions)
