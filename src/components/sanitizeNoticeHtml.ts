@@ -9,7 +9,7 @@ DOMPurify.addHook('beforeSanitizeAttributes', element => {
   if (route && isUrl(`/${route}`)) element.setAttribute('href', `#/${route}`)
 })
 
-// Any other link opens in a new tab, so that the app stays open, and shows which site it leads to.
+// A link that leads out of the app opens in a new tab, so that the app stays open. Its site (`data-to`) is shown after it.
 DOMPurify.addHook('afterSanitizeAttributes', element => {
   if (!(element instanceof HTMLAnchorElement) || !element.href || element.getAttribute('href')?.startsWith('#/')) return
   element.removeAttribute('style')
