@@ -134,7 +134,7 @@ export interface ReserveStat {
   Spec?: string
   SendedAmount: number
   TotalAmount: number
-  /** The number of reservations. */
+  /** The number of reservations that contain the product. */
   TotalCount: number
 }
 

@@ -174,7 +174,10 @@ export interface TermsWithoutSale {
    * the real price isn't known.
    */
   Price: number
-  /** 1 = the customer paid by card or with points for some of these products, and hasn't returned all of them yet. */
+  /**
+   * 1 = the customer paid by card or with points for some of these products, and hasn't returned all of them yet. Then the
+   * return can't refund money: that might pay out card balance or points.
+   */
   ByCard: Flag
   /** 1 = a product without stock tracking: the stock doesn't show whether it came back. */
   IsZeroStock: Flag

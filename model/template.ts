@@ -99,7 +99,7 @@ export type DocumentTemplateType = typeof documentTemplateTypes[number]
 
 export interface DocumentTemplate {
   TemplateName: string
-  /** The form as JSON text. */
+  /** The filled-in form as JSON text, without the ids and links of the document from which it was saved. */
   TemplateValue: string
   TemplateType: DocumentTemplateType
 }

@@ -157,8 +157,8 @@ export const getlastWeek = (): DateRange =>
   ({ startDate: dayFromToday(-daysSinceMonday() - 7), endDate: dayFromToday(-daysSinceMonday() - 1) })
 
 /**
- * `nthLatestMonth` 2 = last month, 3 = the month before last. Otherwise the month of `moment`, from its first day to `moment`,
- * but not beyond today.
+ * `nthLatestMonth` 2 = all of last month, 3 = all of the month before last. Otherwise the month of `rangeEnd`, from its first
+ * day until `rangeEnd`; in the current month at most until today.
  */
 export const getAssignMonth = (rangeEnd: Moment, nthLatestMonth?: number | string): DateRange => {
   const today = getShopTime()

@@ -10,7 +10,7 @@ test.each([
   [-12.345, 2, '-12.35'],
   ['1.2.3', 2, '1.2'],
   [0.0000001, 4, '0.0000'],
-])('toFixed(%j, %i) returns %j: a value is rounded only if it has more decimals, and ends at a second point', (value, decimals, result) => {
+])('toFixed(%j, %i) returns %j: a value with more decimals is rounded, without correcting floating-point errors, and a second point ends the number', (value, decimals, result) => {
   expect(toFixed(value, decimals)).toBe(result)
 })
 
