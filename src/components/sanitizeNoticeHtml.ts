@@ -18,7 +18,7 @@ DOMPurify.addHook('afterSanitizeAttributes', element => {
   element.dataset.to = element.host || element.href
 })
 
-/** Allows only what formatted text and pictures need. */
+/** Allows only what formatted text, links and pictures need. */
 const sanitizeOptions = {
   ALLOWED_TAGS: [
     'p', 'div', 'section', 'article', 'span', 'font', 'br', 'hr', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6',
