@@ -28,14 +28,14 @@ interface DateQuestion {
 /** The question that `ChoiceSheet` shows at the moment. */
 export const currentQuestion = shallowRef<ChoiceQuestion | DateQuestion>()
 
-const showQuestion = (next: ChoiceQuestion | DateQuestion) => {
+const replaceOpenQuestion = (next: ChoiceQuestion | DateQuestion) => {
   currentQuestion.value?.answer()
   currentQuestion.value = next
 }
 
 /** Lets the person tap one of several choices. Returns nothing if the sheet was closed. */
 export const choose = <T>(choices: Choice<T>[], { title, value }: { title?: string, value?: T } = {}) =>
-  new Promise<T | undefined>(resolve => showQuestion({
+  new Promise<T | undefined>(resolve => replaceOpenQuestion({
     kind: 'choice',
     title,
     choices,
@@ -51,4 +51,4 @@ interface DateOptions {
 
 /** Lets the person choose a date (YYYY-MM-DD). Returns nothing if the sheet was closed. */
 export const chooseDate = (value = '', options: DateOptions = {}) =>
-  new Promise<string | undefined>(answer => showQuestion({ kind: 'date', value, answer, ...options }))
+  new Promise<string | undefined>(answer => replaceOpenQuestion({ kind: 'date', value, answer, ...options }))
