@@ -29,9 +29,14 @@ test.each([
   expect(shown).toBe(expected)
 })
 
-test('nothing is shown for an empty amount, a text without digits, an empty kind of document and an unknown customer type', () => {
-  expect([formatNumToUnit(''), formInt('abc'), getOrderType(''), getCustomerTypeName(3), getCustomerTypeName('0')])
-    .toEqual(['', '', undefined, '', ''])
+test.each([
+  ['an empty amount', formatNumToUnit(''), ''],
+  ['a whole number from a text without digits', formInt('abc'), ''],
+  ['an empty kind of document', getOrderType(''), undefined],
+  ['the unknown customer type 3', getCustomerTypeName(3), ''],
+  ['the customer type "0", a text instead of a number', getCustomerTypeName('0'), ''],
+])('nothing is shown for %s', (_, shown, expected) => {
+  expect(shown).toBe(expected)
 })
 
 test('the name of a settle account or employee is found by an id that is a number or a text; if two records have this id, the last one counts', () => {

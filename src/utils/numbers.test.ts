@@ -10,18 +10,29 @@ test.each([
   [-12.345, 2, '-12.35'],
   ['1.2.3', 2, '1.2'],
   [0.0000001, 4, '0.0000'],
-])('toFixed(%j, %i) returns %j: a value with more decimals is rounded, without correcting floating-point errors, and a second point ends the number', (value, decimals, result) => {
+])('toFixed(%j, %i) returns %j', (value, decimals, result) => {
   expect(toFixed(value, decimals)).toBe(result)
 })
 
-test('twoDecimal rounds a number or a text to two decimals: a number stays a number, a text stays a text', () => {
-  expect(['12.345元', 12.345, 0.5 * 3.15, ''].map(value => twoDecimal(value))).toEqual(['12.35', 12.35, 1.58, ''])
+test.each([
+  ['12.345元', '12.35'],
+  [12.345, 12.35],
+  [0.5 * 3.15, 1.58],
+  ['', ''],
+])('twoDecimal(%j) returns %j', (value, result) => {
+  expect(twoDecimal(value)).toBe(result)
 })
 
-test('changeTwoDecimal rounds half up to two decimals, or returns its second argument if the first doesn\'t begin with a number', () => {
-  expect([2.345, -12.345, 1.005, -0.005, '12.5元', ''].map(value => changeTwoDecimal(value)))
-    .toEqual(['2.35', '-12.34', '1.01', '0.00', '12.50', ''])
-  expect(changeTwoDecimal('abc', false)).toBe(false)
+test.each([
+  [2.345, '', '2.35'],
+  [-12.345, '', '-12.34'],
+  [1.005, '', '1.01'],
+  [-0.005, '', '0.00'],
+  ['12.5元', '', '12.50'],
+  ['abc', false, false],
+  ['', undefined, ''],
+])('changeTwoDecimal(%j, %j) returns %j', (value, valueIfNoNumber, result) => {
+  expect(changeTwoDecimal(value, valueIfNoNumber)).toBe(result)
 })
 
 test.each([
