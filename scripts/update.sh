@@ -61,7 +61,17 @@ fi
 umask 022
 rm -rf "$here.new"
 cp -a "$here" "$here.new"
-(cd "$here.new" && git pull --rebase --autostash && npm ci && npx vite build)
+(
+  cd "$here.new"
+  git pull --rebase --autostash
+  # `git pull` also succeeds if it couldn't merge files that were edited here.
+  git --no-pager diff --diff-filter=U --name-only --exit-code || {
+    echo "These files were edited here, and can't be merged. Copy them, undo the edits with git checkout, and update again" >&2
+    exit 1
+  }
+  npm ci
+  npx vite build
+)
 # Write everything to the disk: after a power cut, files of the new version could be missing otherwise.
 sync
 

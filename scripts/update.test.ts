@@ -31,6 +31,8 @@ interface UpdateConditions {
   releases?: Record<string, string>
   /** The release that `git pull` brings. */
   pulledRelease?: string
+  /** `git pull` can't merge a file that was edited in the shop. */
+  hasConflict?: boolean
   /** The name of a command that fails. */
   failingCommand?: string
   freeKilobytes?: number
@@ -45,6 +47,7 @@ interface UpdateConditions {
 const runUpdate = async ({
   releases = { 'vantrel': 'second', 'vantrel.old': 'first' },
   pulledRelease = 'third',
+  hasConflict = false,
   failingCommand,
   freeKilobytes = 2e6,
   dataFolder,
@@ -64,7 +67,7 @@ const runUpdate = async ({
   if (dataFolder) write(`vantrel/${dataFolder}/store.db`, '')
   write('starts', '')
   const commands = {
-    git: `if [ $1 = pull ]; then printf ${pulledRelease} > release; else cat $2/release; fi`,
+    git: `case $1 in pull) printf ${pulledRelease} > release;; -C) cat $2/release;; *) exit ${Number(hasConflict)};; esac`,
     npm: '',
     npx: '',
     df: `echo ${freeKilobytes}`,
@@ -98,6 +101,7 @@ test.skipIf(process.platform !== 'linux').each<[string, UpdateConditions, object
   ['after an interrupted one completes that one first', { releases: { 'vantrel': 'second', 'vantrel.last': 'first' } },
     { 'status': 0, 'starts': 1, 'vantrel': 'third', 'vantrel.old': 'second' }],
   ['changes nothing if `git pull` fails', { failingCommand: 'git' }, unchangedResult],
+  ['changes nothing if an edited file can\'t be merged', { hasConflict: true }, unchangedResult],
   ['changes nothing if the packages can\'t be installed', { failingCommand: 'npm' }, unchangedResult],
   ['changes nothing if the app can\'t be built', { failingCommand: 'npx' }, unchangedResult],
   ['changes nothing if the disk has too little space', { freeKilobytes: 9e5 }, unchangedResult],
