@@ -37,6 +37,9 @@ export interface BlockingGoods {
 
 export const isDone = ({ ret }: Pick<Reply, 'ret'>) => ret === 200 || ret === 201 || ret === 204
 
+/** Whether a record was refused because it doesn't exist: all such refusals contain this word, and no others. */
+export const saysNotFound = ({ Msg = '' }: Pick<Reply, 'Msg'>) => /不存在/.test(Msg)
+
 /** Puts the values into the places `{}` of a text, in this order. */
 export const fillPlaceholders = (text: string, [...values]: readonly (string | number)[] = []) =>
   text.replaceAll('{}', place => String(values.shift() ?? place))

@@ -1,6 +1,6 @@
 import { ZodError } from 'zod'
 import { numberFieldLabels } from '#model/numberFieldLabels.ts'
-import { fillPlaceholders, type Reply } from '#model/reply.ts'
+import { fillPlaceholders, saysNotFound, type Reply } from '#model/reply.ts'
 import { isDiskFullError } from '#server/data/db.ts'
 
 export const done = <T>(Data?: T): Reply<T> => ({ ret: 200, Data })
@@ -27,8 +27,7 @@ export const refuse = (...reason: Parameters<typeof refusal>): never => {
   throw new Refusal(refusal(...reason))
 }
 
-/** All refusals because of a missing record end with the same words. */
-export const isNotFoundError = (error: unknown) => error instanceof Refusal && error.message.endsWith('不存在或已被删除')
+export const isNotFoundError = (error: unknown) => error instanceof Refusal && saysNotFound(error.reply)
 
 /** The message of a validation error for a number above its limit. */
 export const tooLarge = 'too large'

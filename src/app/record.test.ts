@@ -98,17 +98,19 @@ it('a record vanishes from the page if the person may not see it any more, even 
   expect(record).toMatchObject({ item: undefined, loaded: undefined, isEditing: false, trouble: 'trouble -403' })
 })
 
-it.each([-1, 404])('a deleted record (reply %i) vanishes from the page, but not during an edit; without a reply, the record stays', async gone => {
-  server.ret = 200
+it.each([
+  [-1, '单据不存在或已被删除', 'vanishes'],
+  [404, '该推广已结束', 'vanishes'],
+  [-1, '请求太频繁，稍后再试', 'stays'],
+  [0, 'no reply', 'stays'],
+])('after the reply %i (%s), a record that isn\'t being edited %s', async (ret, Msg, result) => {
+  Object.assign(server, { ret: 200, Msg: '' })
   const { record } = await open()
-  const isThereAfter = async (ret: number) => {
-    server.ret = ret
-    await record.load()
-    return record.item !== undefined
-  }
+  Object.assign(server, { ret, Msg })
   record.edit()
-  expect(await isThereAfter(gone)).toBe(true)
+  await record.load()
+  expect(record.item).toBeDefined()
   record.cancel()
-  expect([await isThereAfter(0), await isThereAfter(gone)]).toEqual([true, false])
-  expect(record.trouble).toBe(`trouble ${gone}`)
+  await record.load()
+  expect([record.item ? 'stays' : 'vanishes', record.trouble]).toEqual([result, `trouble ${ret}`])
 })

@@ -1,4 +1,4 @@
-import { isDone, type Edited, type Reply } from '#model/reply.ts'
+import { isDone, saysNotFound, type Edited, type Reply } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { errorText } from '#src/datas/http.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
@@ -77,7 +77,7 @@ export const useRecord = <T extends object>(
     const thisLoad: Promise<void> = read().then(reply => {
       if (thisLoad !== latestLoad) return latestLoad
       // The record vanishes from the page if the person may not see it any more (-403). A deleted record stays while it is being edited.
-      const isGone = reply.ret === -403 || (reply.ret < 0 || reply.ret === 404) && !record.isEditing
+      const isGone = reply.ret === -403 || (reply.ret === 404 || saysNotFound(reply)) && !record.isEditing
       if (isGone) Object.assign(record, { item: undefined, loaded: undefined, overtaken: undefined, isEditing: isForm })
       // A background refresh doesn't touch a record that is being edited. Nor does any other one if a try without a reply
       // may have been saved: the form has to be sent again with the same changes and the same previous values.

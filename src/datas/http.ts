@@ -203,8 +203,8 @@ export const refusalReason = ({ Data, Msg = '', Text, Values, Field }: Reply) =>
     : Values?.map(value => typeof value === 'number' && !Number.isInteger(value) ? groupDigits(value) : value),
 )
 
-/** Keeps only the outcome and the translated reason of a refused request, for functions that return another type of `Data`. */
-export const toRefusal = (reply: Reply): Reply<never> => ({ ret: reply.ret, Msg: refusalReason(reply) })
+/** Removes the `Data` of a refused request, for functions that return another type of it. */
+export const toRefusal = (reply: Reply): Reply<never> => ({ ...reply, Data: undefined })
 
 export const noReplyText = txt('网络异常，请稍后再试')
 
