@@ -20,13 +20,14 @@ showToast(translateTxt(\`共\${count}\`))
 </template>
 `
 
-const routes = `import { excessOf, type Returnable } from '#model/returns.ts'
+const routes = `import { excessOf, lateText, type Returnable } from '#model/returns.ts'
 const name = row?.Name ?? refuse('请输入名称', 202)
 if (taken) refuse('编号已被“{}”使用', -1, taken)
 if (taken) refuse(\`编号已被“\${taken}”使用\`)
 const reply = { ret: 203, Msg: '密码错误' }
 const excess = excessOf(left)
 if (excess) refuse(excess)
+if (late) refuse(lateText)
 const taken = \`编号已被\${name}使用\`
 if (name) refuse(taken)
 db.insert('account', { Name: '现金' })
@@ -34,7 +35,7 @@ db.insert('account', { Name: '现金' })
 
 test('the text check finds the reasons with which the server refuses, and reports those that can\'t be translated', () => {
   expect(readTexts('server/routes.ts', routes).map(({ line, text, correction }) => [line, text, Boolean(correction)])).toEqual([
-    [2, '请输入名称', false], [3, '编号已被“{}”使用', false], [4, '`编号已被“${taken}”使用`', true], [5, '密码错误', false], [9, 'taken', true],
+    [2, '请输入名称', false], [3, '编号已被“{}”使用', false], [4, '`编号已被“${taken}”使用`', true], [5, '密码错误', false], [10, 'taken', true],
   ])
 })
 

@@ -99,8 +99,11 @@ const findModelTexts = (source: string) => findScriptTexts(source, 'lookedUp').f
 /** The reasons with which the server refuses requests. Phones translate these, but no other text of the server. */
 const findRefusalTexts = (script: string) => {
   const found: ReturnType<typeof findScriptTexts> = []
-  /** Whether the reason for a refusal comes from a function of `model`, whose texts are checked separately. */
-  const isShared = (reason: string) => new RegExp(`\\b(\\w+)\\b[^}]*\\} from '#model/[^]*const ${reason} = \\1\\(`).test(script)
+  /** Whether the reason for a refusal is a constant of `model` or comes from a function there. Those texts are checked separately. */
+  const isShared = (reason: string) => {
+    const source = new RegExp(`const ${reason} = (\\w+)\\(`).exec(script)?.[1] ?? reason
+    return new RegExp(`\\b${source}\\b[^}]*\\} from '#model/`).test(script)
+  }
   const addReason = (reason: ts.Node | undefined) => {
     if (!reason || ts.isSpreadElement(reason) || ts.isIdentifier(reason) && isShared(reason.text)) return
     const offset = reason.getStart()

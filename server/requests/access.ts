@@ -1,5 +1,6 @@
 import { dataSetID } from '#model/dataSet.ts'
 import { Right, rolejudge } from '#model/rights.ts'
+import { storeSwitchedText } from '#model/storeSwitched.ts'
 import type { Role } from '#model/user.ts'
 import type { Db } from '#server/data/db.ts'
 import { refuse } from '#server/requests/replies.ts'
@@ -56,7 +57,7 @@ export const checkMayEnterFee = (call: Caller, fee: number) => {
   if (fee && !may(call, Right.otherExpense)) forbid()
 }
 
-const refuseStoreSwitched = () => refuse('门店已切换，请重新选择门店')
+const refuseStoreSwitched = () => refuse(storeSwitchedText)
 
 /** The store that the phone's page shows, from the request's headers. Not all requests have them. */
 interface ShownStore {

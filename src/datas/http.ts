@@ -1,4 +1,5 @@
 import { fillPlaceholders, type Reply } from '#model/reply.ts'
+import { storeSwitchedText } from '#model/storeSwitched.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { hideLoading, changeLoadingText, showModal } from '#src/runtime/dialogs.ts'
 import { storeAndReplaceAllPages } from '#src/runtime/savedPages.ts'
@@ -41,11 +42,7 @@ const currentToken = () => DataConfig.Token || storage.get('token') || ''
 /** The notice for each reason why a person has to leave the page: to sign in again, or to select a store. */
 const leaveReasons = {
   signIn: txt('登录已过期，请重新登录'),
-  /**
-   * Exactly the server's text. The server refuses with it if another tab has switched to another store, or if this store's
-   * data were erased or restored.
-   */
-  store: txt('门店已切换，请重新选择门店'),
+  store: storeSwitchedText,
 }
 
 /** How often the person had to leave a page. Requests from before the last time don't show the notice again. */
@@ -88,7 +85,7 @@ const callServer = async <T>(path: string, send: (url: string) => Promise<unknow
   const startedForm = submission?.requestCounts.size === 0 ? submission.requestID : undefined
   const token = currentToken()
   const reply = token || !signedIn ? readReply<T>(await send(`${settings.API_URL}api${path}${signedIn ? `/${token}` : ''}`)) : undefined
-  const hasStoreChanged = reply?.Msg === leaveReasons.store
+  const hasStoreChanged = reply?.Msg === storeSwitchedText
   if (reply && !hasStoreChanged && !expired.includes(reply.ret)) return reply
   // This was the form's first request, so nothing of the form is saved. With an earlier request, a part of it might be.
   if (startedForm) markSubmissionNotSaved(startedForm)
