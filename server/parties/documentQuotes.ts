@@ -85,10 +85,13 @@ export const saveTypedPricesAsQuotes = (call: Call, current: PricedDocument, bef
     const isReserved = reserved.some(line => line.ProductID === ProductID && round(line.Price, 4) === WholesalePrice)
     const quote = db.get<OfferRow>(currentQuotesSql('TargetID = ?2 and ProductID = ?3 and Source <> ?4'), StoreID, TargetID, ProductID, Source)
     if (!isTyped || isReserved || quote?.WholesalePrice === WholesalePrice) continue
-    if (isListed) db.run(
-      `update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`,
-      Source, StoreID, TargetID, ProductID,
-    )
-    else db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })
+    if (isListed) {
+      db.run(
+        `update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`,
+        Source, StoreID, TargetID, ProductID,
+      )
+    } else {
+      db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })
+    }
   }
 }

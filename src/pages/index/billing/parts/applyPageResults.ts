@@ -104,10 +104,11 @@ const refreshFormGoods = async (bill: BillingState, kind: GoodsKind) => {
   const isOffSale = ({ ProductID }: BillLine) => !kind.isReturn && latest.get(ProductID)?.Status === false
   showNoLongerSoldNotice(currentForm.items.filter(isOffSale))
   const lines = currentForm.items.map(line => withLatestGoods(line, latest.get(line.ProductID)))
-  if (lines.some(isOffSale)) Object.assign(
-    currentForm, withLines(currentForm, lines.filter(line => !isOffSale(line)), billTerms(bill, kind)),
-  )
-  else currentForm.items = lines
+  if (lines.some(isOffSale)) {
+    Object.assign(currentForm, withLines(currentForm, lines.filter(line => !isOffSale(line)), billTerms(bill, kind)))
+  } else {
+    currentForm.items = lines
+  }
 }
 
 const applyCart = (bill: BillingState, { cart, isTemplate }: PageResults) => {
