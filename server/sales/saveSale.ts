@@ -48,7 +48,7 @@ const checkSufficientBalances = (call: Call, { PointPay }: { PointPay: number },
 }
 
 /** Checks and completes the fields that sales and sales returns have in common. */
-const prepareSale = (
+const prepareSaleOrReturn = (
   call: Call, trade: DocumentKind, OrderID: number, { SalesOrder: order, SaleOrderProducts }: SentSale, defaultOperatorID?: number,
 ) => {
   checkPayment(order)
@@ -73,7 +73,7 @@ const addCostAndProfitToOrder = <Order extends { TotalPriceFinal: number }>(
 
 const toSalePosting = (
   { Kind }: DocumentKind,
-  { OrderID, OrderDate, OperatorID, CustomerID, CustomerName }: ReturnType<typeof prepareSale>['header'],
+  { OrderID, OrderDate, OperatorID, CustomerID, CustomerName }: ReturnType<typeof prepareSaleOrReturn>['header'],
   RequestID: string,
 ): Posting => ({
   Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
@@ -112,37 +112,55 @@ const isCustomerPurchaseAffected = (
   return !isDeepStrictEqual(pickCustomerPurchaseValues(before, linesBefore), pickCustomerPurchaseValues({ ...before, ...order }, lines))
 }
 
+/** Checks and completes the fields of a sale, and reads what is stored of it so far. */
+const prepareSale = (call: Call, OrderID: number, sent: SentSale) => {
+  const operatorID = findReservationOperatorID(call, sent.SalesOrder.ReserveOrderID)
+  const { before, header, ...lines } = prepareSaleOrReturn(call, sale, OrderID, sent, operatorID)
+  return {
+    ...lines,
+    before,
+    header: { ...header, ExpendTakenOff: ownCostsDeductedFromTotal(header, before?.ExpendTakenOff) },
+    ReserveOrderID: before?.ReserveOrderID ?? header.ReserveOrderID,
+  }
+}
+
+type PreparedSale = ReturnType<typeof prepareSale>
+
+/** Refuses what doesn't fit the documents that refer to the sale, or the reservation that it delivers. */
+const checkLinkedDocuments = (
+  call: Call, { before, linesBefore, header, lines, ReserveOrderID }: PreparedSale, ReserveVersion: number,
+) => {
+  if (before?.SettledBy) refuse('不能修改已被关联的销售单')
+  if (before) checkEditCoversReturns(call, saleReturnRules, before, header, lines, linesBefore)
+  if (isCustomerPurchaseAffected(before, linesBefore, header, lines)) {
+    refuse('客户已将该单据转为采购单，客户、货品和付款不能再修改，货品退回请开退货单')
+  }
+  if (ReserveOrderID) checkDelivery(call, ReserveOrderID, header.CustomerID, !before, ReserveVersion)
+}
+
 /**
  * The part of the deposit that a delivery uses. An edited delivery uses no more than before, even if more is free by now. A
  * form that is sent again after a lost reply still counts as new.
  */
-const calculateDepositToUse = (call: Call, header: ReturnType<typeof prepareSale>['header'], ReserveOrderID: number, corrected?: SaleRow) =>
+const calculateDepositToUse = (call: Call, header: PreparedSale['header'], ReserveOrderID: number, corrected?: SaleRow) =>
   Math.min(calculateDepositLeft(call, ReserveOrderID, header.OrderID), corrected?.EarnestPay ?? Infinity, unpaidSaleAmount(header))
 
-export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrection = false) => {
-  const { before, header: preparedHeader, lines: sold, linesBefore } = prepareSale(
-    call, sale, OrderID, sent, findReservationOperatorID(call, sent.SalesOrder.ReserveOrderID),
-  )
-  const header = { ...preparedHeader, ExpendTakenOff: ownCostsDeductedFromTotal(preparedHeader, before?.ExpendTakenOff) }
-  if (before?.SettledBy) refuse('不能修改已被关联的销售单')
-  if (before) checkEditCoversReturns(call, saleReturnRules, before, header, sold, linesBefore)
-  if (isCustomerPurchaseAffected(before, linesBefore, header, sold)) {
-    refuse('客户已将该单据转为采购单，客户、货品和付款不能再修改，货品退回请开退货单')
-  }
-  const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
-  if (ReserveOrderID) checkDelivery(call, ReserveOrderID, header.CustomerID, !before, sent.ReserveVersion)
+/** Adds the deposit that pays a part of the sale, the unpaid amount, the earned points, and what the products cost. */
+const calculateSale = (call: Call, { before, header, lines, ReserveOrderID }: PreparedSale, isCorrection: boolean) => {
   const EarnestPay = ReserveOrderID ? calculateDepositToUse(call, header, ReserveOrderID, isCorrection ? before : undefined) : 0
-  const open = unpaidSaleAmount({ ...header, EarnestPay })
-  const OpenAmount = deductReturnsFromOpenAmount(call, saleReturnRules, OrderID, open)
-  const { order, lines } = addCostAndProfitToOrder(
-    call,
-    { ...header, Point: calculateEarnedPoints(call, header, before), ReserveOrderID, EarnestPay, OpenAmount },
-    sold,
-    header.OrderDate,
-  )
+  const OpenAmount = deductReturnsFromOpenAmount(call, saleReturnRules, header.OrderID, unpaidSaleAmount({ ...header, EarnestPay }))
+  const Point = calculateEarnedPoints(call, header, before)
+  return addCostAndProfitToOrder(call, { ...header, ReserveOrderID, EarnestPay, OpenAmount, Point }, lines, header.OrderDate)
+}
+
+export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrection = false) => {
+  const prepared = prepareSale(call, OrderID, sent)
+  const { before, linesBefore, header, ReserveOrderID } = prepared
+  checkLinkedDocuments(call, prepared, sent.ReserveVersion)
+  const { order, lines } = calculateSale(call, prepared, isCorrection)
   if (overpaidAmount(header) > (before ? overpaidAmount(before) : 0)) refuse('本单实收不能大于折后应收')
   // Walk-in customers have no debt, so an unpaid rest would be lost.
-  if (isWalkIn(order.CustomerID) && open !== 0) refuse('零售客户/批发客户不能欠款')
+  if (isWalkIn(order.CustomerID) && unpaidSaleAmount(order) !== 0) refuse('零售客户/批发客户不能欠款')
 
   saveOrderRows(call, sale, OrderID, order, lines)
   endShareIfCustomerChanged(call, sale, before, order)
@@ -187,7 +205,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   const positive = withPositiveAmounts(sent)
   const { from, order: linkedOrder } = resolveReturnSource(call, saleReturnRules, OrderID, positive.SalesOrder)
   // The operator of the sale is the default for its return, which lowers that person's sales figures.
-  const { before, header: preparedHeader, lines: returned, linesBefore } = prepareSale(
+  const { before, header: preparedHeader, lines: returned, linesBefore } = prepareSaleOrReturn(
     call, salesReturn, OrderID, { ...positive, SalesOrder: linkedOrder }, from?.OperatorID,
   )
   const header = { ...preparedHeader, OpenAmount: 0 }
