@@ -37,7 +37,7 @@ export interface BlockingGoods {
 
 export const isDone = ({ ret }: Pick<Reply, 'ret'>) => ret === 200 || ret === 201 || ret === 204
 
-/** Whether a record was refused because it doesn't exist: all such refusals contain this word, and no others. */
+/** Whether a refusal says that a record doesn't exist. Some such refusals have only the `ret` 404 instead. */
 export const saysNotFound = ({ Msg = '' }: Pick<Reply, 'Msg'>) => /不存在/.test(Msg)
 
 /** Puts the values into the places `{}` of a text, in this order. */

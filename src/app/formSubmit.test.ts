@@ -4,10 +4,11 @@ import type { Reply } from '#model/reply.ts'
 import { useFormSubmit } from './formSubmit.ts'
 
 const told: string[] = []
+const page = {}
 // No component is mounted in this test, so run `onMounted` callbacks at once.
 vi.mock('vue', async original => ({ ...await original<object>(), onMounted: (run: () => unknown) => run() }))
 vi.mock('#src/runtime/pages.ts', () => ({
-  usePage: () => ({ kept: new Map() }),
+  usePage: () => page,
   pages: [],
   usePageState: (initial: object) => reactive(initial),
   isOnTop: () => true,

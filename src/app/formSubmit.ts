@@ -46,7 +46,34 @@ export const findLatestRefusal = async <Refusal extends RecheckableRefusal>(
 
 export type SendForReply = <T>(call: () => Promise<Reply<T>>) => Promise<Reply<T>>
 
+/** Short notices about the page, which vanish with it. */
+export const useNotice = () => {
+  const page = usePage()
+  const toast = useToast()
+
+  /** Shows a short notice, and resolves when it has vanished. Does nothing while `finish` shows a success. */
+  const tell = async (text: string, timer?: number, tap?: TapOnNotice) => {
+    if (!page.isFinished) await toast.show({ type: 'text', text: translateTxt(text), timer, tap })
+  }
+
+  /** Whether all texts can be saved as they were typed. If not, says why and goes to the field. */
+  const hasValidTexts = () => {
+    const refused = findRefusedField()
+    if (!refused) return true
+    void tell(refused.text)
+    refused.field.focus()
+    return false
+  }
+
+  return { tell, hasValidTexts }
+}
+
 interface FormSubmitOptions {
+  /**
+   * The submission of the page's own form survives a reload, as its fields do. A page has at most one such form. False for
+   * forms on sheets, which begin empty each time, and for other actions, such as deleting a row.
+   */
+  isPageForm?: boolean
   /** The submissions of all forms on the page, if each form is a document of its own. */
   forms?: () => Submission[]
   /** Called if somebody else has changed the record first, to show their version. */
@@ -60,13 +87,14 @@ interface FormSubmitOptions {
   noAnswer?: string
 }
 
-/** Sends the form of a page or sheet only once at a time, shows notices, and leaves the page after a success. */
-export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: noAnswerText = noReplyText }: FormSubmitOptions = {}) => {
+/** Sends a form only once at a time, shows notices, and leaves the page after a success. */
+export const useFormSubmit = (
+  { isPageForm = true, onConflict, onRefused, forms, noAnswer: noAnswerText = noReplyText }: FormSubmitOptions = {},
+) => {
   const page = usePage()
   const toast = useToast()
-  // The first call on a page is for the page's own form, whose submission survives a reload, as its fields do. Later calls
-  // are for sheets, which begin empty.
-  const isPageForm = !page.kept.has('entry')
+  const { tell, hasValidTexts } = useNotice()
+  // Phones have stored pages with this name, so it must never change.
   const submission = isPageForm ? usePageState(newSubmission(), 'entry') : newSubmission()
   // Only after the page was drawn: forms that an older build has stored may not fit the page, and `forms` could fail.
   if (isPageForm) onMounted(() => { page.sent = forms ?? (() => [submission]) })
@@ -74,25 +102,11 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: noAnswer
   const isMaybeSaved = () => submission.isUnanswered === true
   const startNewSubmission = () => resetSubmission(submission)
 
-  const show = (text: string, timer?: number, tap?: TapOnNotice) => toast.show({ type: 'text', text: translateTxt(text), timer, tap })
-
-  /** Shows a short notice, and resolves when it has vanished. Does nothing while `finish` shows a success. */
-  const tell = async (text: string, timer?: number, tap?: TapOnNotice) => { if (!page.isFinished) await show(text, timer, tap) }
-
   /** Restores submissions when their page is restored. If one was on its way when the app ended, says that no reply came. */
   const resume = (...submissions: Submission[]) => {
     if (page.restored && submissions.filter(restoreSubmissionAfterReload).length) void tell(noAnswerText)
   }
   if (isPageForm && !forms) resume(submission)
-
-  /** Whether all texts can be saved as they were typed. If not, says why and goes to the field. */
-  const hasValidTexts = () => {
-    const refused = findRefusedField()
-    if (!refused) return true
-    void tell(refused.text)
-    refused.field.focus()
-    return false
-  }
 
   /**
    * Whether all texts are valid, and the person confirms a date far ahead. `send` checks this itself; call it before `send`
@@ -141,7 +155,7 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: noAnswer
     page.isFinished = true
     const runNext = typeof next === 'number' ? () => navigateBack(next) : next
     const releaseBackKey = typeof next === 'number' ? interceptBack(runNext, 'open', page) : undefined
-    await show(text, timer, 'onlyEnds')
+    await toast.show({ type: 'text', text: translateTxt(text), timer, tap: 'onlyEnds' })
     releaseBackKey?.()
     if (isOnTop(page)) await runNext()
     // If `next` has opened another page above this one, this one can be used again later.

@@ -2,7 +2,7 @@ import type { Reply } from '#model/reply.ts'
 import { NewImageCode } from '#model/user.ts'
 import { useSmsCountdown } from '#src/app/account/smsCountdown.ts'
 import { verificationKinds, type VerificationKind } from '#src/app/account/verificationKinds.ts'
-import { useFormSubmit } from '#src/app/formSubmit.ts'
+import { useNotice } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { noReplyText, refusalReason, errorText } from '#src/datas/http.ts'
 import { httpVerifyCode } from '#src/datas/user.ts'
@@ -31,7 +31,7 @@ const lastProofs: Partial<Record<keyof typeof verificationKinds, { accepted: str
 export const useVerification = (name: keyof typeof verificationKinds) => {
   const kind: VerificationKind = verificationKinds[name]
   const countdown = useSmsCountdown(kind)
-  const { tell } = useFormSubmit()
+  const { tell } = useNotice()
 
   const state = usePageState({
     mobile: '',

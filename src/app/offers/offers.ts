@@ -97,7 +97,7 @@ export const toOfferRequest = (offer: Offer): GeneralizeOfferInfo => {
 
 /** Asks, deletes an offer or an order, and returns to the list of documents that has opened it. */
 export const useOfferDeletion = (call: () => Promise<Reply>, question: string = txt('删除后不能恢复单据，是否删除')) => {
-  const { send, finish } = useFormSubmit()
+  const { send, finish } = useFormSubmit({ isPageForm: false })
   return ignoreWhileRunning(async () => {
     if (!await showModal({ content: translateTxt(question), danger: true })) return
     if (!await send(call, txt('删除失败'))) return

@@ -1,4 +1,4 @@
-import { useFormSubmit } from '#src/app/formSubmit.ts'
+import { useNotice } from '#src/app/formSubmit.ts'
 import { fillTxt, translateTxt } from '#src/app/language.ts'
 import { usePageState } from '#src/runtime/pages.ts'
 import { onNewDay } from '#src/runtime/today.ts'
@@ -49,7 +49,7 @@ interface PeriodOptions {
 export const usePeriod = (onChange: (period: Period) => unknown, options: PeriodOptions = {}) => {
   const { initialKind: kind = 3, year = yearSoFar, isEndless } = options
   const refuse = isEndless ? reversedRangeRefusal : rangeRefusal
-  const { tell } = useFormSubmit()
+  const { tell } = useNotice()
   const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() })
   const ranges = { 1: today, 2: getThisWeek, 3: () => getAssignMonth(serverNow()), 4: year }
   const period = usePageState<Period>(options.initialPeriod ?? { kind, ...ranges[kind]() }, 'period')
