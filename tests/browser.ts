@@ -53,7 +53,7 @@ const installBrowsers = async () => {
   renameSync(downloadFolder, browserFolder)
 }
 
-const findBrowser = async (chosen = 'newest'): Promise<LaunchOptions> => {
+const findOrInstallBrowser = async (chosen = 'newest'): Promise<LaunchOptions> => {
   if (!(chosen in versions)) return { executablePath: chosen }
   // Windows comes with Edge, so nothing has to be downloaded.
   if (process.platform === 'win32' && chosen === 'newest') return { channel: 'msedge' }
@@ -68,4 +68,4 @@ const findBrowser = async (chosen = 'newest'): Promise<LaunchOptions> => {
 }
 
 /** The browser that the tests use. The environment variable CHROMIUM selects another one: `older`, or the path of an installed browser. */
-export const launchOptions = await findBrowser(process.env.CHROMIUM)
+export const launchOptions = await findOrInstallBrowser(process.env.CHROMIUM)

@@ -313,7 +313,7 @@ test('the product picker can be closed with nothing selected while its products 
   await expectPage('index/billing/billing')
 })
 
-test('a product that is added from the product picker of a sale appears there, even if the phone reloaded the page while the camera was open', async () => {
+test('a product added from the product picker of a sale appears in the picker, even if the page was reloaded in between', async () => {
   const { page, tap, expectPage, field, expectText } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await tap('选择货品')
   await tap('新增')

@@ -13,7 +13,7 @@ import { upgradeDatabase } from '#server/serving/upgrade.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { launchOptions } from '../../tests/browser.ts'
 import { createTimeRow, type Row } from './row.ts'
-import { startServerProcess } from './server.ts'
+import { spawnServer } from './server.ts'
 import { signInPhone, createStoreWithGoodsAndCustomers } from './slowPhone.ts'
 
 const goodsCount = 50_000
@@ -47,7 +47,7 @@ export const measureSalesWhilePickersLoad = async (): Promise<Row[]> => {
   })
   db.close()
 
-  const server = startServerProcess(folder, { DIST: dist })
+  const server = spawnServer(folder, { DIST: dist })
   const browser = await chromium.launch(launchOptions)
   try {
     const [greeting] = await once(server.stdout, 'data')

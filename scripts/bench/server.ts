@@ -51,7 +51,7 @@ const searches: [path: string, query: object][] = [
 ]
 
 /** Starts the server with the data in `folder`, as `npm start` does and with the same memory limits. */
-export const startServerProcess = (folder: string, settings: Record<string, string> = {}) => {
+export const spawnServer = (folder: string, settings: Record<string, string> = {}) => {
   const { scripts } = JSON.parse(readFileSync('package.json', 'utf8'))
   const [, options = ''] = /&& node (.+)$/.exec(scripts.start) ?? []
   return spawn(process.execPath, options.split(' '), {
@@ -95,7 +95,7 @@ export const measureServer = async (): Promise<Row[]> => {
   console.log('Writing a store with 1,000,000 sale lines …')
   const token = buildLargeStore(folder)
   const smallStore = createSmallStore(folder)
-  const server = startServerProcess(folder)
+  const server = spawnServer(folder)
   try {
     const [greeting] = await once(server.stdout, 'data')
     const api = `${/http:\S+/.exec(String(greeting))?.[0]}${apiRoot}`
@@ -161,7 +161,7 @@ export const measureServer = async (): Promise<Row[]> => {
       },
       ...rareActions,
       ...floods,
-      ...await measureStartsAfterUpdate(folder, () => startServerProcess(folder)),
+      ...await measureStartsAfterUpdate(folder, () => spawnServer(folder)),
     ]
   } finally {
     server.kill()

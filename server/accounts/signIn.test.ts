@@ -364,8 +364,8 @@ test('a visitor who proves a phone number gets an account with a store, and the 
     .toMatchObject({ UserID: known?.User?.UserID, Mobile: '13900000003', WxNickName: '小明', Role: 1 })
 })
 
-test('another person\'s wrong guesses don\'t invalidate a code, and all networks of one provider share a limit of 120 codes a day', async () => {
-  const { app, owner, sms, smsCode } = openSignInPage()
+test('another user\'s wrong guesses don\'t invalidate a code', async () => {
+  const { app, smsCode } = openSignInPage()
   const from = async (remoteAddress: string, path: string, payload: string) =>
     (await app.inject({ method: 'POST', url: `/salesapi/api${path}`, payload, remoteAddress })).json<Reply>().ret
   const check = (address: string, VerifyCode: string) =>
@@ -373,15 +373,17 @@ test('another person\'s wrong guesses don\'t invalidate a code, and all networks
   await from('10.0.0.1', '/verifycode/sms', '13900000001')
   for (let guess = 0; guess < 9; guess++) expect(await check('10.0.0.2', 'x')).toBe(203)
   expect([await check('10.0.0.2', smsCode()), await check('10.0.0.1', smsCode())]).toEqual([203, 200])
+})
 
-  const before = sms.length
+test('IPv6 networks with the same first 48 bits share a limit of 120 codes a day', async () => {
+  const { app, owner, sms } = openSignInPage()
   for (let index = 0; index < 150; index++) {
     await app.inject({
       url: `/salesapi/api/storeuser/acceptinvite/${owner}/${13900001000 + index}`,
       remoteAddress: `2001:db8:7:${index % 5}::1`,
     })
   }
-  expect(sms.length - before).toBe(120)
+  expect(sms.length).toBe(120)
 })
 
 test('codes that need no image code have limits of their own, so people with the same IP address can still register', async () => {

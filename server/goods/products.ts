@@ -98,7 +98,7 @@ const requireProduct = ({ db, StoreID }: Call, ProductID: number) => db.get<Prod
   where product.StoreID = ? and product.ProductID = ?`, StoreID, ProductID) ?? refuse('该货品不存在或已被删除', 404)
 
 /** The introduction of another store's product, if that store has offered it to the caller's store. Nothing else of it may be read. */
-const findProductOfferedToStore = ({ db, StoreID }: Call, ProductID: number) =>
+const findIntroductionOfOfferedProduct = ({ db, StoreID }: Call, ProductID: number) =>
   db.get<Pick<Product, 'ProductID' | 'ProductName' | 'Spec' | 'ProductPic' | 'ImageList' | 'Introduce'>>(`
     select ProductID, ProductName, Spec, ProductPic, ImageList, Introduce from product join store using (StoreID)
     where ProductID = ?2 and store.Status = 1 and exists (
@@ -110,7 +110,7 @@ const findProductOfferedToStore = ({ db, StoreID }: Call, ProductID: number) =>
 export const productRoutes = [
   get('/product/:product', call => {
     const ProductID = Number(call.params.product)
-    return done(findProductOfferedToStore(call, ProductID) ?? toProduct(requireProduct(call, ProductID)))
+    return done(findIntroductionOfOfferedProduct(call, ProductID) ?? toProduct(requireProduct(call, ProductID)))
   }, everyone),
 
   post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) =>

@@ -28,7 +28,7 @@ const feeTables = `
     primary key (StoreID, SalesOrderID)
   ) without rowid;`
 
-const saleReply = (call: Call, trade: DocumentKind) => {
+const readSaleOrReturn = (call: Call, trade: DocumentKind) => {
   const { db, StoreID } = call
   const { SettledBy, ...order } = requireOrder<SaleRow>(call, trade, Number(call.params.order))
   const lines = db.all<SaleOrderProduct>(`
@@ -53,7 +53,7 @@ export const sales: Domain = {
   tables: feeTables + expressTables + shareTables,
   routes: [
     get('/salesorderid', call => done(findNextNumber(call, sale.Kind)), everyone),
-    get('/salesorderinfo/:order', call => saleReply(call, sale), { right: sale.read }),
+    get('/salesorderinfo/:order', call => readSaleOrReturn(call, sale), { right: sale.read }),
 
     post('/salesorderinfo', sentSale, (call, sent) => {
       // People who may only handle reservations can save a sale if it delivers one.
@@ -78,7 +78,7 @@ export const sales: Domain = {
     }, { right: Right.deleteSales }),
 
     get('/salesreturnorderid', call => done(findNextNumber(call, salesReturn.Kind)), everyone),
-    get('/salesreturnorderinfo/:order', call => saleReply(call, salesReturn), { right: salesReturn.read }),
+    get('/salesreturnorderinfo/:order', call => readSaleOrReturn(call, salesReturn), { right: salesReturn.read }),
 
     post('/salesreturnorderinfo', sentSale, (call, sent) => {
       const OrderID = assignNumber(call, salesReturn.Kind, sent.RequestID, mayCorrect(call, Right.editSales))

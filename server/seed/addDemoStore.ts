@@ -21,27 +21,30 @@ const roundToTenths = (price: number) => round(price, 1)
 const calculateTradePrice = ({ cost, retail }: DemoGoods, share: number) => roundToTenths(cost + (retail - cost) * share)
 
 /** Creates the demo store with its employees, products, customers and suppliers. */
-export const addDemoStore = (db: Db, services: Services, { mobile, PasswordHash }: { mobile: string, PasswordHash: string }, now: Date) => {
-  const owner = addUser(db, { UserName: '陈晨', Mobile: mobile, PasswordHash, IsDemo: 1 }, now)
-  const StoreID = createStore(db, owner, { ShopName: '和顺粮油副食', IndustryID: 2, BusinessMode: 3, Address: '幸福里小区南门3号商铺', Tel: mobile }, now)
+export const addDemoStore = (
+  db: Db, services: Services, { mobile, PasswordHash }: { mobile: string, PasswordHash: string }, openingDate: Date,
+) => {
+  const owner = addUser(db, { UserName: '陈晨', Mobile: mobile, PasswordHash, IsDemo: 1 }, openingDate)
+  const StoreID = createStore(db, owner, { ShopName: '和顺粮油副食', IndustryID: 2, BusinessMode: 3, Address: '幸福里小区南门3号商铺', Tel: mobile }, openingDate)
   const callAsOwner = createOwnerClient(db, services, owner, StoreID)
   // The demo store shows all functions, so members and messages are switched on.
-  callAsOwner(now, 'PUT /customer/member/setting', { ISDiscount: 1, ISPoint: 1, Before: { ISDiscount: 0, ISPoint: 0 } })
-  for (const { SmsTypeSettingID } of smsKinds) callAsOwner(now, 'PUT /sms/smstypesetting', { SmsTypeSettingID, Status: 1 })
+  callAsOwner(openingDate, 'PUT /customer/member/setting', { ISDiscount: 1, ISPoint: 1, Before: { ISDiscount: 0, ISPoint: 0 } })
+  for (const { SmsTypeSettingID } of smsKinds) callAsOwner(openingDate, 'PUT /sms/smstypesetting', { SmsTypeSettingID, Status: 1 })
 
   const staff = demoStaff.map(({ UserName, RoleID }, index) => {
-    const UserID = addUser(db, { UserName, Mobile: String(BigInt(mobile) + BigInt(index + 1)), PasswordHash, IsDemo: 1, Maker: owner }, now)
-    joinStore(db, StoreID, UserID, RoleID, now)
+    const Mobile = String(BigInt(mobile) + BigInt(index + 1))
+    const UserID = addUser(db, { UserName, Mobile, PasswordHash, IsDemo: 1, Maker: owner }, openingDate)
+    joinStore(db, StoreID, UserID, RoleID, openingDate)
     return { UserID, RoleID }
   })
 
   const addNamedRecords = <Name extends string>(address: string, names: Iterable<Name>, body: (name: Name) => object) =>
-    new Map([...new Set(names)].map((name): [Name, number] => [name, callAsOwner(now, address, body(name))]))
+    new Map([...new Set(names)].map((name): [Name, number] => [name, callAsOwner(openingDate, address, body(name))]))
 
   const suppliers = demoSuppliers.map(({ suppliedCategories, ...supplier }) => ({
     ...supplier,
     suppliedCategories,
-    SupplierID: callAsOwner(now, 'POST /supplier', supplier),
+    SupplierID: callAsOwner(openingDate, 'POST /supplier', supplier),
   }))
   const categories = addNamedRecords(
     'POST /producttype',
@@ -53,7 +56,7 @@ export const addDemoStore = (db: Db, services: Services, { mobile, PasswordHash 
   const goods = demoGoods.map((item, index) => {
     const wholesale = calculateTradePrice(item, 0.5)
     const supplier = suppliers.find(({ suppliedCategories }) => suppliedCategories.includes(item.category))
-    const ProductID = callAsOwner(now, 'POST /product', {
+    const ProductID = callAsOwner(openingDate, 'POST /product', {
       ProductName: item.ProductName, Spec: item.Spec, BarCode: createBarCode(index), ProductNumber: `HS${String(index + 1).padStart(4, '0')}`,
       ProductTypeID: categories.get(item.category), UnitID: units.get(item.unit), SupplierID: supplier?.SupplierID,
       PurchaseCost: item.cost, RetailPrice: item.retail, WholesalePrice: wholesale, AgentPrice: calculateTradePrice(item, 0.35),
@@ -66,7 +69,7 @@ export const addDemoStore = (db: Db, services: Services, { mobile, PasswordHash 
   const labels = addNamedRecords('POST /customer/customerlabelpost', demoCustomers.flatMap(({ tags }) => tags), LabelName => ({ LabelName }))
   const customers = demoCustomers.map(({ visits, isTrade, tags, ...customer }, index) => {
     const level = isTrade ? 0 : index % 3 + 1
-    const CustomerID = callAsOwner(now, 'POST /customer', {
+    const CustomerID = callAsOwner(openingDate, 'POST /customer', {
       ...customer, CustomerNumber: `K${String(index + 1).padStart(3, '0')}`, Mobile: `1370451${String(1000 + index * 131)}`,
       CustomerType: isTrade ? 1 : 0, MemberLevel: level, MemberNumber: level ? `88${String(index + 1).padStart(4, '0')}` : '',
       OperatorID: salespeople[index % salespeople.length],
@@ -83,7 +86,7 @@ export const addDemoStore = (db: Db, services: Services, { mobile, PasswordHash 
     .map(({ SettleAccountName, SettleAccountID }) => [SettleAccountName, SettleAccountID]))
   const findAccountID = (name: string) => accounts.get(name) ?? 0
   // Money that the owner put into the shop.
-  callAsOwner(now, 'PUT /settleaccount', {
+  callAsOwner(openingDate, 'PUT /settleaccount', {
     SettleAccountID: findAccountID('银行卡'), SettleAccountName: '银行卡', AccountTypeID: 2, Balance: 80_000, Before: { Balance: 0 },
   })
 

@@ -16,9 +16,9 @@ import { removeCostsFromForm } from '#server/templates/formTemplates.ts'
 
 /**
  * Older releases stored sales without the date of their cost: it is the date of the sale. They dated opening stock when it was
- * typed, but it has to come before all documents.
+ * typed, but it has to come before all documents. So all costs are calculated again.
  */
-const fillMissingCostDates = (db: Db) => {
+const correctCostDatesAndRecalculate = (db: Db) => {
   db.exec(`
     drop index if exists movementPrice;
     drop index if exists saleorderproductProduct;
@@ -146,7 +146,7 @@ const removeInvisibleCharacters = (db: Db) => {
 const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = [
   // This step recorded which initial records stores had received. A later step records them by name instead.
   {},
-  { after: fillMissingCostDates },
+  { after: correctCostDatesAndRecalculate },
   // Finds out who created the accounts of employees: these accounts were created at the same moment as the person's place in the store.
   { after: db => db.exec(`
     drop table if exists smscode;

@@ -230,7 +230,7 @@ export const dropPagesOfCurrentUser = (StoreID?: number) => {
 /** Opens the pages that were open before a reload. Returns false if the browser's history or URL doesn't fit them. */
 export const reopenPagesAfterReload = (getOwner: () => TabOwner): boolean => {
   tabOwner = getOwner
-  // Older releases stored no `Book`. Their pages showed the data set of the last sign-in.
+  // Older releases stored no `Book`, the id of the store's data set: use the one of the last sign-in.
   const open = storedTab && { Book: getOwner().Book, ...storedTab.open }
   if (!open || history.state?.depth !== open.pages.length - 1 || open.pages.at(-1)?.url !== location.hash.slice(1)) {
     if (open?.UserID && findUnsavedInputStateOfAll(open)) waitingPages.value = [...waitingPages.value, open]

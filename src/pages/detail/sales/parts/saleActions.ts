@@ -51,7 +51,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   /** Returns whether the sale was saved. If not, the person has been told why. */
   const trySave = async (sale: SaleView) => {
     if (record.isEditing) sale.saleShipment = spreadTotalOverUnpricedLines(sale.saleShipment, saleTerms(sale))
-    // A sale that is saved only to be printed was checked when it was entered.
+    // Only edits need a check. Without one, this saves a return before printing, or removes the label "settled" from a sale.
     const refusal = record.isEditing
       ? await findLatestRefusal(() => kind.refusal(sale), () => refreshStockAndBalances(sale), saved.isMaybeSaved())
       : undefined
