@@ -22,7 +22,7 @@ const guestFolder = normalizePath(resolve('src/guests'))
 
 /**
  * If the first line of a file asks for it, newer browsers compile its functions while it is still loading. Otherwise each
- * function is compiled when it is first called, and people have to wait.
+ * function is compiled when it is first called, and users have to wait.
  */
 const compileFunctionsEarly: Plugin = {
   name: 'ready-functions',

@@ -21,14 +21,14 @@ export interface ExpensesInvoice extends Versioned {
   /** Unix seconds. */
   Created: number
   LastOperationTime: number
-  /** The person who entered the claim. */
+  /** The user who entered the claim. */
   UserName: string
   /** The employee who gets the money back. */
   ClerkID: number
   ClerkUserName: string
   Status: ExpensesInvoiceStatus
   PayeeAccount: string
-  /** The settle account from which the claim is paid. */
+  /** The account from which the claim is paid. */
   PayeeAccountTypeID: number
   SettleAccountName?: string
   /** Picture paths joined by ";". */

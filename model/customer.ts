@@ -2,7 +2,7 @@ import { mergeChoices } from './mergeChoices.ts'
 import type { Product } from './goods.ts'
 import type { Flag, PageQuery, WholeListQuery } from './reply.ts'
 
-/** The two walk-in customers. They are in no table and can't have debts. */
+/** The two walk-in customers. They aren't in any table and can't have debts. */
 export const WalkInRetailCustomerID = 1
 export const WalkInWholesaleCustomerID = 2
 
@@ -24,7 +24,7 @@ export interface Customer {
   Name: string
   /** Pinyin initials of the name, set by the server. */
   Initials?: string
-  /** The pinyin initials of the name, unless a person typed another code. */
+  /** The pinyin initials of the name, unless a user entered another code. */
   Code: string
   GroupID: number
   StoreID: number

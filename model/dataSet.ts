@@ -1,6 +1,6 @@
 /**
- * The id of a store's data set, as phones send it. `Book` is empty for a store's first data set, and absent in records that
- * older releases stored.
+ * The id of a store's data set, as the app sends it. `Book` is empty for a store's first data set, and absent in records
+ * that older releases stored.
  */
 export const dataSetID = (Book?: string) => Book || 'first'
 

@@ -1,12 +1,12 @@
 import type { SettleAccount } from './finance.ts'
 
-// Names that every store has from the start. They are stored in Chinese; phones show them in their own language.
+// Names that every store has from the start. They are stored in Chinese; the app shows them in the user's language.
 
 export const walkInNames = { retail: '零售客户', wholesale: '批发客户', supplier: '零散供应商' } as const
 
 /**
- * Every store has these labels. Phones show them in this order, and select the third one (未付清, not fully paid) automatically
- * if a sale has an unpaid amount.
+ * Every store has these labels. The app shows them in this order, and selects the third one (未付清, not fully paid)
+ * automatically if a sale has an unpaid amount.
  */
 export const salesLabels = [
   { ID: 1, LabelName: '加急' }, { ID: 2, LabelName: '已结清' }, { ID: 6, LabelName: '未付清' }, { ID: 3, LabelName: '已发货' },

@@ -36,7 +36,7 @@ export interface TradeOrder extends Versioned {
   Status: number
   /** Total quantity. */
   Count: number
-  /** Sent as YYYY-MM-DD hh:mm:ss; replies have a "T" in place of the blank. */
+  /** Sent as YYYY-MM-DD hh:mm:ss; replies have a "T" instead of the space. */
   OrderDate: string
   OrderType: number
   /** Money paid with the document, or given back with a return. Doesn't include card balance, points and later receipts. */
@@ -44,7 +44,7 @@ export interface TradeOrder extends Versioned {
   SalesmanID: number
   /** The employee to whom the document belongs. */
   OperatorID: number
-  /** Set by the server, also for former employees. */
+  /** Set by the server, even for former employees. */
   OperatorName?: string
   /** Before the discount. */
   TotalPrice: number
@@ -85,8 +85,8 @@ export interface OrderLine {
   Amount: number
   Price: number
   /**
-   * True if a person typed the price. The server then saves it as a quote for the customer, if the store has switched this on
-   * (`AutoUpCustomerOffer`). Not stored in the line.
+   * True if the price was entered manually. The server then saves it as a quote for the customer, if the store has switched
+   * this on (`AutoUpCustomerOffer`). Not stored in the line.
    */
   IsTyped?: boolean
   TotalPrice: number

@@ -2,9 +2,9 @@ import type { ExpressSms } from './sales.ts'
 import { truncateAtWord } from './truncateAtWord.ts'
 
 /**
- * Cleans a typed name for a text message. The receiver may know neither shop nor sender, so a name must not contain a link
- * or a long text. Invisible characters are removed first: they would hide a link from this check, but not from the receiving
- * phone.
+ * Cleans an entered name for a text message. The receiver may know neither shop nor sender, so a name must not contain a
+ * link or a long text. Invisible characters are removed first: they would hide a link from this check, but not from the
+ * receiving phone.
  */
 export const cleanNameForSms = (name: string) => truncateAtWord(
   name.replace(/[\p{Cf}\p{DI}]/gu, '').replace(/[.．。｡](?=\p{L}|\d+[.．。｡]\d)|\/\//gu, ' '),

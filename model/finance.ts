@@ -23,7 +23,7 @@ export interface SettleAccount {
 }
 
 export interface SettleAccountOrderQuery extends PageQuery {
-  /** The settle account. */
+  /** The cash or bank account. */
   ID: number
   /** YYYYMMDD, like `End`. */
   Start: string
@@ -35,7 +35,7 @@ export interface SettleAccountOrder extends Partial<Pick<IncomeExpenseOrder, 'na
   OrderDate: string
   OrderType: DocumentTypeCode
   OrderID: number
-  /** 1 = `ID` is a customer, else a supplier. */
+  /** 1 = `ID` is a customer, otherwise a supplier. */
   IDType: number
   ID: number
   personName: string
@@ -85,7 +85,7 @@ export interface SettlementOrder extends WithRequestID, Versioned {
   OrderDate: string
   Desc: string
   OperatorID: number
-  /** Set by the server, also for former employees. */
+  /** Set by the server, even for former employees. */
   OperatorName?: string
   /** 1 = the party's credit paid a part of the settled documents. */
   HasCredit?: Flag
@@ -195,7 +195,7 @@ export interface IncomeExpenseOrder {
   IsReturn: Flag
   /**
    * The member's name. This field, `GrantMoney` and `GrantPoints` are only in recharges of member cards, where
-   * `Counterparty` is the settle account.
+   * `Counterparty` is the cash or bank account.
    */
   name?: string
   GrantMoney?: number

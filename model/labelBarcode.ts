@@ -19,8 +19,8 @@ export const ean13Modules = 95
 const toBytes = (text: string) => [...text].map(character => character.charCodeAt(0))
 
 /**
- * Encodes all that EAN-13 can't. Digits in pairs take half the width. A single digit after the pairs needs another character
- * set, so an odd number of digits is only sent in pairs if the code would be too long otherwise.
+ * Encodes everything that EAN-13 can't. Digits in pairs take half the width. A single digit after the pairs needs another
+ * character set, so an odd number of digits is only sent in pairs if the code would be too long otherwise.
  */
 const encodeCode128 = (code: string): LabelBarcode => {
   const pairs = /^(\d\d)+$|^\d{13,}$/.test(code) ? code.match(/\d\d/g) ?? [] : []

@@ -33,13 +33,13 @@ export const pointsAfterEdit = (previousPoints: number, previousAmount: number, 
 
 /** Money put on a member's card, or paid back from it when `Pay` is negative. */
 export interface MemberRecharge {
-  /** The settle account. */
+  /** The cash or bank account. */
   PayType: number
   Pay: number
   GrantMoney: number
   GrantPoints: number
   CustomerID: number
-  /** The person has confirmed that the refund may be larger than the card balance. */
+  /** The user has confirmed that the refund may be larger than the card balance. */
   MayOverdraw: boolean
 }
 

@@ -1,6 +1,6 @@
 /**
- * Merges the choices of two people: takes the `latest` choice, adds what this person has selected, and removes what they
- * have deselected, compared with the `original` choice that they were shown.
+ * Merges the choices of two users: takes the `latest` choice, adds what this user has selected, and removes what they have
+ * deselected, compared with the `original` choice that they were shown.
  */
 export const mergeChoices = <T>(latest: readonly T[], original: readonly T[], selected: readonly T[]) =>
   [

@@ -1,6 +1,6 @@
 import type { PageQuery } from './reply.ts'
 
-/** How the price was chosen: 1 = typed, 2 = retail, 3 = wholesale, 4 = agent price. */
+/** How the price was chosen: 1 = entered manually, 2 = retail, 3 = wholesale, 4 = agent price. */
 export type PriceType = 1 | 2 | 3 | 4
 
 /** A promoted product. */
@@ -52,7 +52,7 @@ export interface GeneralizeOffer {
   ShopName?: string
   /** The offer's number, as people see it in lists and search for it; `ID` is the key of the record. */
   CodeID?: string | number
-  /** Grows with each save. Phones send back the version that they show, so that the server notices outdated edits. */
+  /** Grows with each save. The app sends back the version that it shows, so that the server notices outdated edits. */
   Version?: number
 }
 

@@ -7,14 +7,14 @@ export interface Reply<T = unknown> {
   Data?: T
   /** The reason to show if the request was refused. */
   Msg?: string
-  /** `Msg` with `{}` in place of its `Values`: the phone translates this text, then fills in the values. */
+  /** `Msg` with `{}` in place of its `Values`: the app translates this text, then fills in the values. */
   Text?: string
   Values?: (string | number)[]
-  /** The label of the refused field. The phone translates the label, and fills it into `Text` instead of `Values`. */
+  /** The label of the refused field. The app translates the label, and fills it into `Text` instead of `Values`. */
   Field?: string
-  /** Products of this store that caused the refusal: the phone offers to open them. */
+  /** Products of this store that caused the refusal: the app offers to open them. */
   Goods?: BlockingGoods[]
-  /** Pictures in the request that no longer exist: the phone removes them from its form. */
+  /** Pictures in the request that no longer exist: the app removes them from its form. */
   LostPictures?: string[]
   /** The number of rows on all pages of a list. */
   Amount?: number
@@ -63,7 +63,7 @@ export interface PageQuery {
   PageSize: number
 }
 
-/** Finds documents by names that the phone shows translated. */
+/** Finds documents by names that the app shows translated. */
 export interface NameSearch {
   /**
    * Stored names whose translation contains the search text. The names that every store has from the start, such as 零售客户,
@@ -94,16 +94,16 @@ export const maxRecordsPerRequest = 500
 export type IDOrRefusal = number | string
 
 /**
- * A new document. If the reply gets lost, the phone sends the form again with the same `RequestID`: the server then updates
+ * A new document. If the reply gets lost, the app sends the form again with the same `RequestID`: the server then updates
  * the document instead of creating a second one.
  */
 export interface WithRequestID {
-  /** The id of the submission, created by the phone, such as a random UUID. */
+  /** The id of the submission, created by the app, such as a random UUID. */
   RequestID?: string
 }
 
 /**
- * An edited record, as phones send it. `Before` has the old values of the fields that the person changed, and the server
+ * An edited record, as the app sends it. `Before` has the old values of the fields that the user changed, and the server
  * writes only these fields. Balances also change through documents, so the server adds the difference to them.
  */
 export type Edited<T> = T & { Before?: Partial<T> }

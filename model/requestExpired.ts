@@ -1,5 +1,5 @@
 /**
  * The `ret` of a request that reached the server after its phone had stopped waiting. The server did nothing. If the phone
- * does still wait, because its clock was wrong, it sends the request again.
+ * is still waiting, because its clock was wrong, it sends the request again.
  */
 export const requestExpired = -408

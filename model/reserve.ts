@@ -25,7 +25,7 @@ export interface ReserveOrder extends Versioned {
   OrderDate: string
   DeliveryDate: string
   OperatorID: number
-  /** Set by the server, also for former employees. */
+  /** Set by the server, even for former employees. */
   OperatorName?: string
   TotalPrice: number
   TotalPriceFinal: number

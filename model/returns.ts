@@ -40,7 +40,7 @@ interface Traded extends Payment {
 /** What can still be returned of a sale or a purchase. A return that is being shown or edited doesn't reduce it. */
 export interface Returnable extends Traded {
   Lines: SoldGoods[]
-  /** Extra fees that the customer pays beside the products. */
+  /** Extra fees that the customer pays besides the products. */
   Fees: number
   /**
    * The rounding difference of earlier returns: the exact value of their products, less the rounded value that was refunded.
@@ -84,7 +84,7 @@ export const subtractGoods = <Line extends PricedGoods, Goods extends PricedGood
   return { left, over: excess.filter(({ Amount }) => Amount > 0) }
 }
 
-/** Lines of which something remains after `goodsToSubtract` were subtracted. */
+/** Lines that aren't empty after `goodsToSubtract` were subtracted. */
 export const remainingLines = <Line extends PricedGoods>(lines: readonly Line[], goodsToSubtract: readonly PricedGoods[]) =>
   subtractGoods(lines, goodsToSubtract).left.filter(({ Amount }) => Amount > 0)
 
@@ -95,8 +95,8 @@ const sumValueAfterDiscount = (lines: readonly SoldGoods[]) => lines.reduce(
 
 /**
  * Whether the value of a return differs from that of its products only by rounding: by less than 1 if amounts are whole,
- * else by a few cents, since an earlier return may have been deleted. A larger difference was intended, such as a deduction
- * for a broken piece.
+ * otherwise by a few cents, since an earlier return may have been deleted. A larger difference was intended, such as a
+ * deduction for a broken piece.
  */
 const isRoundingDifference = (difference: number, { Lines, TotalPriceFinal }: Traded) =>
   Math.abs(difference) <= Lines.length / 100 || difference < 1 && TotalPriceFinal >= minSumWithoutCents && Number.isInteger(TotalPriceFinal)
@@ -187,7 +187,7 @@ const findTerms = (terms: readonly TermsWithoutSale[], { ProductID }: PricedGood
 
 const maxAfterRounding = (amount: number) => amount < minSumWithoutCents ? amount : Math.max(amount, Math.round(amount))
 
-/** Where people don't pay in cents, phones round large amounts: first each line, then the total. So the limit allows for both. */
+/** Where people don't pay in cents, the app rounds large amounts: first each line, then the total. So the limit allows for both. */
 const maxReturnValueWithoutSale = (lines: readonly PricedGoods[], terms: readonly TermsWithoutSale[]) =>
   maxAfterRounding(cents(lines.reduce((all, line) => all + maxAfterRounding(cents(line.Amount * (findTerms(terms, line)?.Price ?? 0))), 0)))
 

@@ -1,8 +1,8 @@
-/** What the roles of employees allow. Phones and server exchange these numbers. */
+/** What the roles of employees allow. App and server exchange these numbers. */
 export const Right = {
   // Documents of sales, purchases and funds
   seeSales: 1,
-  /** The home screen's sales figures count the person's own sales only. */
+  /** The home screen's sales figures count only the user's own sales. */
   ownSalesFigures: 2,
   seeAllSales: 3,
   editSales: 4,
@@ -71,8 +71,8 @@ export const Right = {
 } as const
 
 /**
- * Owners (role 1) and managers may do everything, others what `roleStr` lists. Without a `right` it returns whether the
- * person is an owner or a manager.
+ * Owners (role 1) and managers may do everything, others what `roleStr` lists. Without a `right` it returns whether the user
+ * is an owner or a manager.
  */
 export const rolejudge = (
   role: number | string | undefined,

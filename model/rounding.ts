@@ -13,7 +13,7 @@ export const round = (value: number, decimals = 2) => {
   return Math.round(scaled + Math.abs(scaled) * roundingTolerance) / 10 ** decimals + 0
 }
 
-/** Rounds an amount of money to cents. Phones and server both use this function, so that their amounts agree. */
+/** Rounds an amount of money to cents. App and server both use this function, so that their amounts agree. */
 export const cents = (amount: number) => round(amount)
 
 /** Where people don't pay in cents, as in Vietnam, amounts from this one on are whole. */

@@ -167,7 +167,7 @@ export interface ExpressOrder {
   SMS: string
   Status: number
   OperatorID: number
-  /** 0 = the name was typed, not selected. */
+  /** 0 = the name was entered, not selected. */
   ExpressCompanyID: number
   ExpressCompanyName: string
   /** The express fee. */

@@ -150,14 +150,14 @@ export interface PeriodQuery extends PageQuery {
 }
 
 export interface IncomeStat {
-  /** 1 = sales, 2 = receipts, deposits and card recharges, else the store's own type; 0 = no type. */
+  /** 1 = sales, 2 = receipts, deposits and card recharges, otherwise the store's own type; 0 = no type. */
   IncomeTypeID: number
   IncomeTypeName: string
   TotalPrice: number
 }
 
 export interface ExpenseStat {
-  /** 1 = purchases, 2 = payments to suppliers, else the store's own type; 0 = fees, and expenses without a type. */
+  /** 1 = purchases, 2 = payments to suppliers, otherwise the store's own type; 0 = fees, and expenses without a type. */
   ExpenditureTypeID: number
   ExpenditureTypeName: string
   TotalPrice: number

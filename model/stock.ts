@@ -30,7 +30,7 @@ export interface StockTransfer {
   /** Unix seconds. */
   OrderDate: number
   OperatorID: number
-  /** Set by the server, also for former employees. */
+  /** Set by the server, even for former employees. */
   OperatorName?: string
   Cost: number
   SettleAccountID: number
@@ -104,7 +104,7 @@ export interface StockInOut {
   OrderDate?: number
   Created?: number
   OperatorID?: number
-  /** Set by the server, also for former employees. */
+  /** Set by the server, even for former employees. */
   OperatorName?: string
 }
 
@@ -147,7 +147,7 @@ export interface ProductCheckStock {
   TotalProfitAndLossMoney: number
   /** Joined by commas. */
   ProductNames: string
-  /** Set by the server, also for former employees. */
+  /** Set by the server, even for former employees. */
   OperatorName?: string
 }
 
@@ -203,7 +203,7 @@ export interface ScrapOrder {
   /** The day of the loss. */
   OptionalDate: string
   WarehouseID: number
-  /** Set by the server, also for former employees. */
+  /** Set by the server, even for former employees. */
   OperatorName?: string
 }
 
@@ -263,7 +263,7 @@ export interface AssembleOrder {
   /** Unix seconds. */
   OrderDate: number
   OperatorID: number
-  /** Set by the server, also for former employees. */
+  /** Set by the server, even for former employees. */
   OperatorName?: string
   Creator: number
   FromWarehouseID: number

@@ -100,7 +100,7 @@ export interface StoreSetting {
   ReserveOrderTotalPrice: number
   /** The number of text messages that the store can still send. */
   SMSCount: number
-  /** 1 = prices that a person types in a sale or a reservation are saved as quotes for its customer. */
+  /** 1 = prices that are entered manually in a sale or a reservation are saved as quotes for its customer. */
   AutoUpCustomerOffer: Flag
 }
 
@@ -121,7 +121,7 @@ export interface Industry {
 
 export interface Area {
   Code: number
-  /** 1 for a province, else the code of the province or city to which the area belongs. */
+  /** 1 for a province, otherwise the code of the province or city to which the area belongs. */
   ParentCode: number
   AreaName: string
 }
@@ -154,7 +154,7 @@ export interface StaffInvitation {
   /** 1 = the employee signs in with the mobile number, 0 = a record without sign-in. */
   Status: Flag
   Email: string
-  /** As typed, not as a digest. */
+  /** As entered, not as a digest. */
   Password: string
   RoleID: number
   UserName: string
@@ -220,7 +220,7 @@ export interface SmsTypeSwitch {
   Status: boolean
 }
 
-/** The enquiry of a person who wants software made for their shop. */
+/** An enquiry from somebody who wants software made for their shop. */
 export interface DevelopmentEnquiry {
   ID: 0
   CustomerName: string

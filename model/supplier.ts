@@ -1,6 +1,6 @@
 import type { Flag, WholeListQuery } from './reply.ts'
 
-/** The walk-in supplier. It is in no table and can't have debts. */
+/** The walk-in supplier. It isn't in any table and can't have debts. */
 export const WalkInSupplierID = 1
 
 export interface Supplier {
@@ -10,7 +10,7 @@ export interface Supplier {
   SupplierName: string
   /** Pinyin initials of the name, set by the server. */
   Initials?: string
-  /** The pinyin initials of the name, unless a person typed another code. */
+  /** The pinyin initials of the name, unless a user entered another code. */
   Code: string
   Linkman: string
   Tel: string

@@ -10,7 +10,7 @@ export interface TemplateHeader {
   GroupID: number
   ModelName: string
   Creater: number
-  /** Unix seconds; phones send 0. */
+  /** Unix seconds; the app sends 0. */
   CreatedDate: number
   UpdateDate: number
   Status: number

@@ -34,7 +34,7 @@ export interface User {
   MayOpenStore?: Flag
   /**
    * 1 = an owner created the account for an employee, who has left all stores since. The mobile number stays with the
-   * account: to open a store of their own, the person first proves the number by resetting the password.
+   * account: to open a store of their own, the user first proves the number by resetting the password.
    */
   HasLeft?: Flag
 }
@@ -55,12 +55,12 @@ export interface StoreAuth {
 
 interface Credentials {
   Mobile: string
-  /** The MD5 digest in upper case. Only the passwords of new employees are sent as typed. */
+  /** The MD5 digest in upper case. Only the passwords of new employees are sent as entered. */
   Password: string
 }
 
 export interface SignIn extends Credentials {
-  /** The store that was open last; only if the phone signs in automatically. */
+  /** The store that was open last; only if the app signs in automatically. */
   StoreID?: number
   /**
    * The user whose password the phone has stored; only if it signs in automatically. The mobile number may belong to another
@@ -76,7 +76,7 @@ export interface Registration extends Credentials {
   /** Proves that the mobile number was verified. */
   GUID: string
   UserName: string
-  /** Where the person heard of the app. */
+  /** Where the user heard of the app. */
   From: string
   AppletKey: string | 0
 }
@@ -148,7 +148,7 @@ export const NewImageCode = '00000000-0000-0000-0000-000000000000'
 export type SmsPurpose = 1 | 2
 
 export interface SmsCodeCheck {
-  /** The `Guid` of the image code that was typed correctly; absent if a mobile number is changed. */
+  /** The `Guid` of the image code that was entered correctly; absent if a mobile number is changed. */
   Guid?: string
   Mobile: string
   VerifyCode: string

@@ -1,11 +1,11 @@
 /*
- * A service worker that lets the app start without a network: it stores the files that a start needs.
- * With a network, the start page always comes from the server, so that updates and changed settings arrive with the next start.
- * Requests to the store server's API are left to the browser.
+ * A service worker that lets the app start offline: it stores the files that a start needs. Online, the start page always
+ * comes from the server, so that updates and changed settings arrive with the next start. Requests to the store server's API
+ * are left to the browser.
  */
 const start = new URL('./', location.href)
 const assetsPath = new URL('assets/', start).pathname
-/** After so many milliseconds without a reply, the app starts as without a network. */
+/** After this many milliseconds without a reply, the app starts as if it were offline. */
 const maxWait = 8000
 
 const openCache = () => caches.open('app')
@@ -13,7 +13,7 @@ const openCache = () => caches.open('app')
 /** Whether a reply is a file of the app. Networks and proxies that reply instead of the server send a page, whatever the request. */
 const isAppFile = file => file?.ok && /css|font|image|javascript|wasm/.test(file.headers.get('content-type'))
 
-/** Throws if the reply isn't a file of the app. The browser's cache may contain such a reply, so the second try goes past it. */
+/** Throws if the reply isn't a file of the app. The browser's cache may contain such a reply, so the second attempt bypasses it. */
 const fetchFile = async file => {
   for (const cache of ['default', 'reload']) {
     const reply = await fetch(file, { cache })

@@ -60,7 +60,7 @@ test('a backup that is made while phones are selling contains the pictures, and 
   expect(last).toBeGreaterThan(0)
   db.close()
 
-  // Phones that went on selling after the backup stay signed in, but refer to data that are gone. The server refuses their
+  // Phones that kept selling after the backup stay signed in, but refer to data that are gone. The server refuses their
   // requests until they choose the store again. New sales get numbers that no lost sale can have.
   const restartedServer = await startServerProcess(restored, {})
   const sell = async (headers: Record<string, string>) =>

@@ -6,7 +6,7 @@ import { create } from 'tar'
 import { markAsBackup } from '#server/serving/restoredBackup.ts'
 import { dataDir } from '#server/settings.ts'
 
-/** Packs the database and the pictures into one file. The server can go on running. */
+/** Packs the database and the pictures into one file. The server can keep running. */
 const backUpDataTo = async (file: string) => {
   // Copies that a killed backup has left would fill the disk, so delete those that are older than a day.
   for (const staleCopy of globSync('backup-*.db*', { cwd: dataDir })) {

@@ -42,7 +42,7 @@ const completeAndroidProject = () => {
     ...permissionEntry('ACCESS_COARSE_LOCATION', ' android:maxSdkVersion="30"'),
     ...permissionEntry('ACCESS_FINE_LOCATION', ' android:maxSdkVersion="30"'),
   })
-  // The phone's backup in the cloud would contain the person's sign-in.
+  // The phone's backup in the cloud would contain the user's sign-in.
   editFile(`${main}/AndroidManifest.xml`, text => text.replace('android:allowBackup="true"', 'android:allowBackup="false"'))
 
   editFile('android/app/build.gradle', text => text.replace(/(?<=versionName )"[^"]*"/, `"${version}"`))

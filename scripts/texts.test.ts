@@ -46,7 +46,7 @@ test('the text check reports texts of a page that aren\'t translated, and finds 
   expect(texts.filter(({ correction }) => !correction).map(({ text }) => text)).toEqual(['销售', '成功', '失败', '电话', '取消'])
 })
 
-test('the text check reports entries of the language packs that nobody uses; names in seed data count as used', () => {
+test('the text check reports entries of the language packs that are never used; names in seed data count as used', () => {
   const sources = [page, `const industries = numbered('食品酒水 日用百货')`]
   expect(findUnusedEntries(sources, { en_US: { 取消: 'Cancel', 日用百货: 'Groceries', 百货: 'Goods' }, vi_VN: { 第一步: 'Bước 1' } })).toEqual(['百货', '第一步'])
 })

@@ -75,15 +75,15 @@ const { db, services, app, lock } = await runOrExit(`keep its data in ${dataDir}
     smsPerMonth,
     // Signing in with WeChat is refused, since no gateway to WeChat is configured.
     weChatIdentity: async () => undefined,
-    // While a file named `maintenance` is in the data folder, new sign-ins are refused. People who are signed in can go on working.
+    // While a file named `maintenance` is in the data folder, new sign-ins are refused. Users who are signed in can keep working.
     maintenance: () => !isReady || existsSync(join(dataDir, 'maintenance')),
   }
   const file = join(dataDir, 'store.db')
-  // With a mistyped folder, or a disk that isn't mounted, the server starts without the shop's data. This message lets people notice it.
+  // With a mistyped folder, or a disk that isn't mounted, the server starts without the shop's data. This message reveals that.
   if (!existsSync(file)) console.log(`There were no data yet in ${dataDir}: they begin anew`)
   const db = openDb(file)
-  // Begins a transaction for all that the start changes in the database. A failed start undoes it, since the previous
-  // release may have to go on with these data.
+  // Begins a transaction for everything that the start changes in the database. A failed start undoes it, since the previous
+  // release may have to continue with these data.
   db.exec('begin immediate')
   return { db, services, lock, app: buildApp(db, services, { https, trustProxy, read: createSlowReadRunner(file) }) }
 })

@@ -27,10 +27,10 @@ const fetchPage = async (path: string) => {
 /** A page that has been loaded is returned directly, so that the tap that opens it also draws it. */
 export const loadPage = (path: string) => loadedPages.get(path) ?? loadChunk(() => fetchPage(path))
 
-/** Resolves when the phone has nothing else to do. Some browsers can't tell, so there it resolves at once. */
+/** Resolves when the phone has nothing else to do. Some browsers can't tell, so there it resolves immediately. */
 const waitUntilIdle = () => new Promise<unknown>(done => { (globalThis.requestIdleCallback ?? setTimeout)(done) })
 
-/** Loads pages in advance, so that they open at once, also on a slow network. A page that fails here is loaded when it is opened. */
+/** Loads pages in advance, so that they open immediately, even on a slow network. A page that fails here is loaded when it is opened. */
 export const preloadPages = async (paths: string[]) => {
   if (import.meta.env.DEV || navigator.connection?.saveData) return
   for (const path of paths) {
@@ -41,7 +41,7 @@ export const preloadPages = async (paths: string[]) => {
 }
 
 /**
- * Pages that people open all day: the main pages and reports, those to fill in, show and print documents, and the lists and
+ * Pages that users open all day: the main pages and reports, those to fill in, show and print documents, and the lists and
  * records of products, customers and suppliers.
  */
 export const dailyPages = Object.keys(files)

@@ -37,7 +37,7 @@ export const installPhoneFunctions = () => {
     },
   }
   if (!isAndroid) return
-  // Shells on Android open either the camera or the album, so the person has to choose first. iPhones ask by themselves.
+  // Shells on Android open either the camera or the album, so the user has to choose first. iPhones ask by themselves.
   device.pictures.choose = async count => {
     const camera = await choose([{ text: translateTxt('拍照'), value: true }, { text: translateTxt('从相册选择'), value: false }])
     return camera === undefined ? [] : pictures.choose(count, camera)

@@ -15,7 +15,7 @@ const assemblyActions = (page: Page) => {
   return { ...actions, field: (name: string) => actions.screen.getByRole('textbox', { name, exact: true }) }
 }
 
-test('a product can be assembled from its parts and taken apart, but an assembly can\'t be voided once its product was sold', async () => {
+test('a product can be assembled from its parts and taken apart, but an assembly can\'t be voided once its product has been sold', async () => {
   const tea = await store.addGoods({ ProductName: '龙井', Amount: 5, UnitCost: 20, RetailPrice: 40 })
   const cup = await store.addGoods({ ProductName: '瓷杯', Amount: 20, UnitCost: 5, RetailPrice: 10 })
   const box = await store.addGoods({ ProductName: '茶礼盒', RetailPrice: 80 })
@@ -90,7 +90,7 @@ test('a product can be assembled from its parts and taken apart, but an assembly
   expect(await fetchStock()).toEqual([3, 16, 0])
 })
 
-test('a second warehouse can be added, and disabled after a question if it still has stock; the main warehouse can\'t be deleted or disabled', async () => {
+test('a second warehouse can be added and disabled, but the main warehouse can\'t be disabled or deleted', async () => {
   const employeeID = store.addEmployee('阿强', 2)
   const fetchWarehouses = () => store.callApi<Warehouse[]>('GET', '/warehouses')
   const page = await store.openPage('/pages/warehouse/warehouse')
@@ -136,7 +136,7 @@ test('a second warehouse can be added, and disabled after a question if it still
   expect(warehouseGoods.Products).toMatchObject([{ ProductID: rice.ProductID, Amount: 8 }])
 })
 
-test('a purchase for a warehouse that a colleague has just disabled is refused, and can be saved for another one without typing it again', async () => {
+test('a purchase for a warehouse that a colleague has just disabled can be saved for another one without entering it again', async () => {
   const WarehouseID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '旧仓', Status: 1 })
   const { ProductID } = await store.addGoods({ ProductName: '面粉', PurchaseCost: 3, RetailPrice: 5 })
   const savedPurchaseID = await store.callApi<number>('POST', '/purchaseorder', {
@@ -169,7 +169,7 @@ test('a purchase for a warehouse that a colleague has just disabled is refused, 
   await screen.getByText('旧仓').waitFor()
 })
 
-test('when the warehouse of an open form is disabled, a sale changes to the main warehouse, and a stock check asks for another one', async () => {
+test('if its warehouse is disabled, an open sale changes to the main warehouse, while a stock check asks for another one', async () => {
   await store.addGoods({ ProductName: '蜂蜜', RetailPrice: 30, Amount: 6 })
   const openWithDisabledWarehouse = async (address: string) => {
     const WarehouseID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '小仓', Status: 1 })

@@ -69,7 +69,7 @@ test('a list of today\'s documents keeps its scroll position when it refreshes, 
 test.each([
   ['the form of a new receipt', '/pages/index/billing/billing?hover=0&saleButtonTag=3'],
   ['a saved sale', '/pages/detail/sales/saleOrder/saleOrder?orderID=1'],
-])('%s that stays open overnight shows the latest balance of its settle account', async (_, url) => {
+])('%s that stays open overnight shows the latest balance of its account', async (_, url) => {
   await sell(3, '2024-05-15')
   const { screen, wakeOn } = await open(url, '2024-05-15')
   const expectBalance = async () => {
@@ -97,7 +97,7 @@ test('on a phone whose clock is an hour fast, a sale before midnight is dated to
   await expectText('2笔 ￥7.00')
 })
 
-test('when a new day begins, an open report shows that day, and an open expense claim gets its date but keeps the typed amount', async () => {
+test('when a new day begins, an open report shows that day, and an open expense claim gets its date but keeps the entered amount', async () => {
   await sell(30, '2024-06-15')
   const report = await open('/pages/report/pages/report/saleCount/saleCount', '2024-06-15')
   await report.expectText('￥30.00')

@@ -8,7 +8,7 @@ import { createBrotliDecompress } from 'node:zlib'
 import type { LaunchOptions } from 'playwright-core'
 import { x as unpack } from 'tar'
 
-/** The newest is what current phones run, the older one is for phones that got no updates for years. */
+/** The newest is what current phones run, the older one is for phones without updates for years. */
 const versions = { newest: '158.0.1', older: '112.0.2' }
 
 /**

@@ -81,7 +81,7 @@ test('a sale is stored only once if another tab signs out while it is being save
   expect(countSales()).toBe(before + 1)
 })
 
-test('if two people take turns in two tabs of a phone, each finds their own unfinished form again and never sees the other person\'s', async () => {
+test('if two users take turns in two tabs of a phone, each sees only their own unfinished form', async () => {
   const page = await openSignedInPhone(owner)
   const stockCheck = phoneActions(page)
   await page.goto(`${site.url}/#/pages/goods/crud/detail?id=${tea.ProductID}`)

@@ -30,7 +30,7 @@ test('an invitation link opened in Vietnam is shown in Vietnamese, and accepts a
   page.on('request', request => { if (request.url().includes('/acceptinvite/')) requestCount++ })
   await tap('Chấp nhận lời mời')
   await expectNotice(page, 'Mã xác nhận SMS đã được gửi')
-  // While the notice is shown, another tap opens the next page, but sends no second text message.
+  // While the notice is shown, another tap opens the next page, but doesn't send a second text message.
   await tap('Chấp nhận lời mời')
   await expectPage('personal/pages/personal/wxInvite/wxInviteVerify')
   expect(site.sms.at(-1)).toEqual({ To: '0912345678', Text: expect.stringContaining('Mã xác minh của bạn là') })
@@ -53,7 +53,7 @@ test('the link to a promotion that has ended says so, and doesn\'t ask for a mob
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
-test('in a chat app that allows no downloads, the picture of a sale is shown to be saved with a long press', async () => {
+test('in a chat app that allows no downloads, the picture of a sale is shown, so that a long press can save it', async () => {
   const page = await store.openPage(
     `/pages/share/shareSalesOrder?orderID=${await store.sell(cup, 2, 35_000)}`,
     { ...store.owner, consented: true },

@@ -120,7 +120,7 @@ test('an expense claim paid in cash needs no account of the payee, in Uyghur too
   expect(await chinese.screen.getByRole('button', { name: '查看图片' }).count()).toBe(0)
 })
 
-test('an expense claim that a colleague has just changed isn\'t overwritten: it is loaded again, and one\'s own changes can be filled in', async () => {
+test('an expense claim that a colleague has just changed isn\'t overwritten: it is reloaded, and the user\'s own changes can be filled in', async () => {
   const ID = await store.callApi<number>('POST', '/expenses/invoice', { ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, Price: 20 })
   const claim = (await fetchClaims()).find(each => each.ID === ID)
   const [first, second] = [await open(claimUrl('weibaoxiao', claim)), await open(claimUrl('weibaoxiao', claim))]

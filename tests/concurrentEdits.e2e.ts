@@ -110,7 +110,7 @@ test('the express note that a colleague adds to a sale is kept when somebody els
   expect(await packer.field('快递运费').inputValue()).toBe('12.00')
 })
 
-test('if two people refund the same member card at once, the second one is told that the balance has just changed', async () => {
+test('if two people refund the same member card at the same time, the second one is told that the balance has just changed', async () => {
   const memberID = await store.callApi<number>('POST', '/customer', { Name: '黄丽萍', MemberLevel: 1, CardBalance: 900 })
   const fetchBalance = async () => (await store.callApi<Customer>('GET', `/customer/${memberID}`)).CardBalance
   const [owner, manager] = [
@@ -225,7 +225,7 @@ test.each<[string, string, string[], ((phone: Phone) => Promise<unknown>)[], str
   expect(site.db.get(query)).toEqual(expected)
 })
 
-test('an employee who is removed from the store while using the app has to sign in again, and then reads the reason', async () => {
+test('an employee who is removed from the store while using the app has to sign in again, and is then told the reason', async () => {
   const UserID = addUser(site.db, { UserName: '小陈', Mobile: '13800000009', PasswordHash: await hashPassword(hexMD5('123456')) })
   joinStore(site.db, store.StoreID, UserID, 4, new Date())
   const { page, button, confirm, signIn, expectPage, expectText } = phoneActions(

@@ -57,7 +57,7 @@ const beginExpense = async (page: Page, amount: string) => {
   await amountField(page).fill(amount)
 }
 
-/** A phone that shows the first store, after its person has begun an expense of 8 in the second store. */
+/** A phone that shows the first store, on which the user has begun an expense of 8 in the second store. */
 const openPhoneWithExpenseInSecondStore = async (person: typeof owner) => {
   const page = await openSignedInPhone(person, secondStoreID)
   await beginExpense(page, '8')
@@ -137,7 +137,7 @@ test('after a store\'s data were deleted, a phone that still shows an old docume
   expect(await page.getByText('店铺的数据已被删除').count()).toBe(0)
 })
 
-test('after deleting the store\'s data and signing in again, an owner can go on working, also in tabs that were already open', async () => {
+test('after deleting the store\'s data and signing in again, an owner can keep working, even in tabs that were already open', async () => {
   const page = await openPhoneWithExpenseInSecondStore(owner)
   const tab = await page.context().newPage()
   await beginExpense(tab, '40')

@@ -45,7 +45,7 @@ const openReservations = async () => {
   return {
     ...phone,
     expectPage,
-    /** Without `count` the page delivers all that is left. */
+    /** Without `count` the page delivers everything that is left. */
     openDelivery: async (customer: string, goods: string, count?: number) => {
       await tap(new RegExp(customer))
       await expectPage('crud/orderInfo')
@@ -71,7 +71,7 @@ test('a reservation can be delivered in two parts; deleting the first delivery r
   const { expectPage, tap, field, expectText, openDelivery } = await openReservations()
   await openDelivery('周建华', '纯牛奶', 5)
   await expectText('本单扣除订金')
-  // A hurried person taps twice.
+  // A user in a hurry taps twice.
   await Promise.all([tap('发货'), tap('发货')])
   await expectPage('orderList')
   await expectText('执行中')
@@ -205,7 +205,7 @@ test('the products chosen for a delivery stay chosen after a failed request, an 
   expect(await fetchDeliveries(orderID)).toMatchObject([{ TotalPriceFinal: 10 }])
 })
 
-test('a delivery can be paid with deposit, points, card and money; if saving its express note fails, a retry adds no second sale', async () => {
+test('a delivery can be paid with deposit, points, card and money; if saving its express note fails, a retry doesn\'t add a second sale', async () => {
   const eggs = await store.addGoods({ ProductName: '鲜鸡蛋', RetailPrice: 10, Amount: 30 })
   site.db.update('membersetting', { PointPay: 100 }, { StoreID: store.StoreID })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '赵敏', Mobile: '13900000001', MemberLevel: 3 })
@@ -302,7 +302,7 @@ test('a delivery whose reply got lost can be corrected: what it took from the st
   expect(await fetchDeliveries(orderID)).toMatchObject([{ TotalPriceFinal: 27, CardPay: 20, Pay: 0 }])
 })
 
-test('a walk-in customer has to pay for a delivery in full; if its reply gets lost, saving again adds no second sale', async () => {
+test('a walk-in customer has to pay for a delivery in full; if its reply gets lost, saving again doesn\'t add a second sale', async () => {
   const rice = await store.addGoods({ ProductName: '长粒香米', RetailPrice: 50, Amount: 2 })
   const orderID = await reserve(1, rice, 2, 50)
   const { page, expectPage, tap, field, openDelivery } = await openReservations()
@@ -323,7 +323,7 @@ test('a walk-in customer has to pay for a delivery in full; if its reply gets lo
   expect((await store.callApi<Product>('GET', `/product/${rice.ProductID}`)).Amount).toBe(0)
 })
 
-test('people who deliver the same reservation at once can deliver only what is left; the rest of the deposit can be paid back', async () => {
+test('people who deliver the same reservation at the same time can deliver only what is left; the rest of the deposit can be paid back', async () => {
   const beer = await store.addGoods({ ProductName: '啤酒', RetailPrice: 30, Amount: 12 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店' })
   const createLine = (Amount: number, Price: number) => ({ ProductID: beer.ProductID, Amount, Price, TotalPrice: Amount * Price })
@@ -355,7 +355,7 @@ test('people who deliver the same reservation at once can deliver only what is l
   await third.openDelivery('老张小吃店', '啤酒')
   await second.tap('发货')
   await second.expectPage('orderList')
-  // Nothing is left to deliver for the third person, so the page returns to the reservation.
+  // Nothing is left to deliver for the third user, so the page returns to the reservation.
   await third.tap('发货')
   await expectNotice(third.page, '该订单已全部发货')
   await third.expectPage('crud/orderInfo')

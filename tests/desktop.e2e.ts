@@ -36,7 +36,7 @@ const openOnDesktop = async (route: string) => {
   }
 }
 
-test('a key that closes a dialog, picture or sheet presses no button behind it, and a key that is held down answers no question', async () => {
+test('a key that closes a dialog, picture or sheet doesn\'t press a button behind it, and a key that is held down doesn\'t answer a question', async () => {
   const saleForm = await openOnDesktop('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   for (const [index, goods] of [soap, tea, towel].entries()) {
     await saleForm.scan(goods?.BarCode ?? '')
@@ -84,7 +84,7 @@ test('a key that closes a dialog, picture or sheet presses no button behind it, 
 test.each([
   ['on the billing page', '/pages/index/billing/billing?hover=0&saleButtonTag=1', '再记一笔'],
   ['on the home page', '/pages/index/index', '确认保存'],
-])('after a sale, a scan %s brings up the save button under the resting mouse, and a click on it counts at once', async (_, route, name) => {
+])('after a sale, a scan %s brings up the save button under the resting mouse, and a click on it counts immediately', async (_, route, name) => {
   const { page, button, scan, expectText } = await openOnDesktop(route)
   await page.addStyleTag({ content: '#resting-thumb { display: none }' })
   await button(/./).waitFor()
@@ -144,7 +144,7 @@ test('a date can be chosen with Tab, the arrow keys and Enter', async () => {
   await expectText(`${year - 1}-`)
 })
 
-test('people can sign in with the keyboard alone, and a password that is typed fast isn\'t taken for a scanned bar code', async () => {
+test('users can sign in with the keyboard alone, even if they type the password as fast as a scanner', async () => {
   site.db.update('user', { PasswordHash: await hashPassword(digestOf('demo1234')) }, { UserID: store.owner.userId })
   const page = await site.openPhone(desktop)
   const { button, field, expectPage } = phoneActions(page)

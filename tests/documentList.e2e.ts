@@ -28,7 +28,7 @@ const open = async (today: string, person: Partial<StorageKeys> = store.owner) =
     row: (number: number) => screen.getByRole('button', { name: new RegExp(`XSD${number}\\b`) }),
     expectText: (text: string) => screen.getByText(text, { exact: true }).first().waitFor(),
     tab: (name: string) => screen.getByRole('tab', { name, exact: true }).last().tap(),
-    /** Waits until a new page takes taps. Playwright's own waiting would scroll the list. */
+    /** Waits until a new page accepts taps. Playwright's own waiting would scroll the list. */
     waitForAnimations: () => screen.evaluate(shown => Promise.all(shown.getAnimations().map(({ finished }) => finished))),
     readScrollTop: () => screen.locator('main').evaluate(body => body.scrollTop),
   }
@@ -243,8 +243,8 @@ test.each([
   await page.goto(`${site.url}/#/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
   await tap(translate('销售单'))
   await expect.poll(readNames).toEqual([expect.stringContaining(Name)])
-  // The customer's page opens the list with a search for the customer's name that leaves out walk-in customers. A search that
-  // a person types includes them.
+  // The customer's page opens the list with a search for the customer's name that leaves out walk-in customers. A search
+  // that the user enters includes them.
   await screen.getByRole('searchbox').fill(walkInName)
   await expect.poll(readNames).toContainEqual(expect.stringContaining(walkInName))
   await page.goto(`${site.url}/#/pages/index/supplier/crud/detail?SupplierID=${SupplierID}`)

@@ -148,7 +148,7 @@ const delayPlaywrightTapsOnNewContent = () => {
 
 /**
  * Records short notices, because on a busy machine they vanish before the test looks. Each is recorded one frame later, when
- * the page takes taps and keys again.
+ * the page accepts taps and keys again.
  */
 const recordNotices = () => {
   const noticeSelector = '.page-toast, .van-toast'

@@ -17,7 +17,7 @@ const { cooler, customers } = await addRecordsWithLongNames(store)
 /** Languages are listed by their own names, and the sample label is printed in Chinese. */
 const untranslatedTexts = ['简体中文', '繁体中文', '名称：东北长粒香米', '价格：￥35.9']
 
-/** Chinese texts in the database. People typed them, so the app may show them untranslated. */
+/** Chinese texts in the database. Users entered them, so the app may show them untranslated. */
 const findStoredTexts = () => {
   const tables = site.db.all<{ name: string }>("select name from sqlite_master where type = 'table'")
   const values = tables.flatMap(({ name }) =>
@@ -61,7 +61,7 @@ const findUnreadable = (page: Page, allowedTexts?: string[]) => page.locator(top
   return faults
 }, allowedTexts)
 
-/** Finds amounts, dates and short words that are broken over two lines, or cut off where nothing scrolls. */
+/** Finds amounts, dates and short words that are split across two lines, or cut off where nothing scrolls. */
 const findTornTexts = (page: Page) => page.locator(topPage).evaluate(screen => {
   const faults: string[] = []
   const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
@@ -77,7 +77,7 @@ const findTornTexts = (page: Page) => page.locator(topPage).evaluate(screen => {
       const { overflowX, display } = getComputedStyle(box)
       if (/auto|scroll/.test(overflowX)) return false
       const edge = box.getBoundingClientRect()
-      // This is no fault: a label that has no room may wrap into the hidden part of its box, and so vanish as a whole.
+      // This is fine: a label that has no room may wrap into the hidden part of its box, and so vanish as a whole.
       if (overflowX === 'hidden' && top >= edge.bottom) return false
       if (
         (overflowX !== 'visible' || box.matches('.card')) && display !== 'contents'
@@ -156,7 +156,7 @@ const languages = Object.entries({
 })
 
 test.concurrent.each(languages)('every page opens in %s, and no text is cut off or untranslated', async (Language, pack) => {
-  // Texts that people typed may stay in Chinese. Those of the records that every store has from the start must be translated.
+  // Texts that users entered may stay in Chinese. Those of the records that every store has from the start must be translated.
   const allowedTexts = pack && [...findStoredTexts().filter(word => !pack[word]), ...untranslatedTexts].sort((a, b) => b.length - a.length)
   const phone = await store.openPage(
     '/pages/index/index',

@@ -80,7 +80,7 @@ test('an amount field keeps the text as it is typed, and the total uses its numb
   expect([await price.inputValue(), await total.textContent()]).toEqual(['', '折后应收￥0.00'])
 })
 
-test('on Android, the app opens only after the person has agreed to the terms, and closes after the second refusal', async () => {
+test('on Android, the app opens only after the user has agreed to the terms, and closes after the second refusal', async () => {
   const userAgent = 'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/130 Mobile Safari/537.36'
   const page = await open('', { userAgent })
   await page.getByRole('button', { name: '拒绝' }).click()

@@ -125,7 +125,7 @@ test('a product photo that the camera stored sideways is saved upright, with les
   const chooser = page.waitForEvent('filechooser')
   await tap('添加图片')
   await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await createPhoto(page) })
-  // Save at once, while the phone is still shrinking the picture.
+  // Save immediately, while the phone is still shrinking the picture.
   await tap('保存')
   await expectNotice(page, '添加成功')
   const [frame] = await searchGoods('相框')

@@ -83,7 +83,7 @@ test('on the home page, a salesperson sees only their own sales and no profit, a
   expect(await storekeeper.getByText('今日销售').count()).toBe(0)
 })
 
-test('the buttons that a person has chosen for the home page also appear on their other phones', async () => {
+test('the buttons that a user has chosen for the home page also appear on their other phones', async () => {
   const page = await store.openPage(home)
   const { screen, tap, expectPage } = phoneActions(page)
   await tap('切换菜单模式')
@@ -106,7 +106,7 @@ test('the buttons that a person has chosen for the home page also appear on thei
 test.each([
   ['can\'t be reached', '网络异常，请稍后再试', (call: Route) => call.abort()],
   ['doesn\'t reply', '加载中', () => {}],
-])('while the server %s, people can still open other pages, and the home page loads as soon as the server replies', async (_state, notice, handleRequest) => {
+])('while the server %s, users can still open other pages, and the home page loads as soon as the server replies', async (_state, notice, handleRequest) => {
   const page = await store.openPage('/pages/login/userProtocol/secret')
   await page.route('**/salesapi/**', handleRequest)
   await page.goto(`${site.url}/#${home}`)
@@ -120,7 +120,7 @@ test.each([
   await screen.getByText(notice).waitFor({ state: 'hidden' })
 })
 
-test('a store notice can\'t run scripts hidden in its text, and counts as read once the person has seen it', async () => {
+test('a store notice can\'t run scripts hidden in its text, and counts as read once the user has seen it', async () => {
   const Created = '2026-01-02T08:00:00'
   for (const Title of ['盘点', '放假']) {
     site.db.insert('storenotice', {
@@ -144,7 +144,7 @@ test('a store notice can\'t run scripts hidden in its text, and counts as read o
   await expect.poll(() => site.db.get('select count(*) as read from storenoticeread where UserID = ?', seller)).toEqual({ read: 2 })
 })
 
-test('a store notice that arrives after the person has left the home page appears when they return', async () => {
+test('a store notice that arrives after the user has left the home page appears when they return', async () => {
   site.db.insert('storenotice', { StoreID: store.StoreID, Title: '调价', Created: '2026-01-03T08:00:00', Context: '调价' })
   const reader = store.addEmployee('小陈', 4)
   const page = await store.openPage('/pages/login/userProtocol/secret', store.signIn(reader))

@@ -29,7 +29,7 @@ test('browsers offer to install the app on the home screen', async () => {
   await context.close()
 })
 
-test('the app starts without a network and offers to retry; with a network it always starts the newest build', async () => {
+test('the app starts offline and offers to retry; online it always starts the newest build', async () => {
   const page = await site.openPhone({ serviceWorkers: 'allow' })
   const { expectText, tap, button } = phoneActions(page)
   await page.goto(site.url)
@@ -37,7 +37,7 @@ test('the app starts without a network and offers to retry; with a network it al
 
   await page.context().setOffline(true)
   await page.reload()
-  // Either text may appear: after a reload, some browsers that a test has taken offline still believe to be online.
+  // Either text may appear: after a reload, some browsers that a test has taken offline still believe they are online.
   await expectText(/网络异常，请稍后再试|无法连接服务器/)
   await page.context().setOffline(false)
   await tap('重试')
@@ -48,7 +48,7 @@ test('the app starts without a network and offers to retry; with a network it al
   writeFileSync(start, readFileSync(start, 'utf8').replace('<body>', '<body class="newer">'))
   await page.reload()
   await page.locator('.newer').waitFor()
-  // The next start without a network uses the new build, with the server's settings.
+  // The next offline start uses the new build, with the server's settings.
   await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('newer')
   await page.context().setOffline(true)
   await page.reload()
@@ -86,7 +86,7 @@ test('after an update, the phone still has all files that the running app uses',
   expect(await listCachedFiles(page)).toEqual(expect.arrayContaining(loadedPaths.filter(path => path.startsWith('/assets/'))))
 })
 
-test('if the files of an update arrive only in part, the app can still start without a network', async () => {
+test('if the files of an update arrive only in part, the app can still start offline', async () => {
   const page = await site.openPhone({ serviceWorkers: 'allow' })
   await page.addInitScript(() => localStorage.setItem('vantrel.Language', '"zh_TW"'))
   await page.goto(site.url)

@@ -72,7 +72,7 @@ const expectSaleKept = async (page: Page) => {
   expect(await field('备注').inputValue()).toBe('送到后门')
 }
 
-/** Taps "save". Before the request arrives, the owner sets a new password for this person, which ends all their sign-ins. */
+/** Taps "save". Before the request arrives, the owner sets a new password for this user, which ends all their sign-ins. */
 const saveWithExpiredSignIn = async (page: Page, person: typeof owner) => {
   person.password += '+'
   const url = `${apiRoot}/user/password/reset/${person.UserID}/${store.signIn(store.owner.userId).token}`
@@ -94,7 +94,7 @@ const saveWithExpiredSignIn = async (page: Page, person: typeof owner) => {
 const findSales = (OperatorID: number) =>
   site.db.all('select Desc from salesorder where StoreID = ? and OperatorID = ?', store.StoreID, OperatorID)
 
-test('if a person has to sign in again while saving a sale, the form is still there afterwards, and the sale is stored once', async () => {
+test('if a user has to sign in again while saving a sale, the form is kept and the sale is stored once', async () => {
   const page = await beginSale(seller)
   const { tap } = phoneActions(page)
   await loseNextReply(page, '**/salesorderinfo/*')
@@ -126,7 +126,7 @@ test('a customer who is saved right after signing in again is included in the nu
   await screen.getByRole('button', { name: /^客户.*数量/ }).getByText(String(count), { exact: true }).waitFor()
 })
 
-test('after a reload that failed without a network, the next reload brings back the unfinished sale and the pages below it', async () => {
+test('after a reload that failed offline, the next reload brings back the unfinished sale and the pages below it', async () => {
   const page = await beginSale(owner)
   const { tap, expectPage } = phoneActions(page)
   await page.context().setOffline(true)
@@ -155,7 +155,7 @@ test('after signing in again, "back" leads to the print page, which still shows 
   await expectText('龙井')
 })
 
-test('if another person signs in, an unfinished sale is removed from the phone, and the first person is told so at their next sign-in', async () => {
+test('if another user signs in, an unfinished sale is removed from the phone, and the first user is told at their next sign-in', async () => {
   const page = await beginSale(colleague)
   const { tap, confirm, expectPage, expectText } = phoneActions(page)
   await saveWithExpiredSignIn(page, colleague)
@@ -188,7 +188,7 @@ test('an employee who has lost the right to sell doesn\'t see their unfinished s
   await expectSaleKept(page)
 })
 
-test('if another person signs in in a second tab, the first tab doesn\'t show the unfinished sale any more', async () => {
+test('if another user signs in in a second tab, the first tab no longer shows the unfinished sale', async () => {
   const page = await beginSale(owner)
   const next = await page.context().newPage()
   await next.goto(site.url)

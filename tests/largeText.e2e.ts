@@ -58,7 +58,7 @@ const pickCooler = async ({ tap }: ReturnType<typeof phoneActions>) => {
 }
 
 test.each([['a sale', 'from=sales_sale'], ['a transfer', `from=purchase&fromPage=transfer&ischangePrice=true&warehouseID=${mainWarehouseID}`]])(
-  'three quick taps on the plus button add three pieces to %s, and three more in the cart', async (_, query) => {
+  'three quick taps on the plus button add three pieces to %s, and another three quick taps in the cart add three more', async (_, query) => {
     const { page, tap } = await open(`/pages/index/billing/selectGoods/selectGoods?${query}`)
     await tapPlusThreeTimes(page)
     expect(await countField(page).inputValue()).toBe('3')
@@ -110,7 +110,7 @@ test('three quick taps on the plus button add three pieces on transfers, assembl
   expect(await countField(leaving.page).inputValue()).toBe('11')
 }, 90_000)
 
-/** The number of lines on which each word of a text stands; more than 1 for a word that is broken. */
+/** The number of lines that each word of a text takes; more than 1 for a broken word. */
 const countLinesPerWord = (text: Locator) => text.evaluate(({ firstChild: text }) => {
   const range = document.createRange()
   return [...text?.textContent?.matchAll(/\S+/g) ?? []].map(({ 0: word, index }) => {
@@ -120,7 +120,7 @@ const countLinesPerWord = (text: Locator) => text.evaluate(({ firstChild: text }
   })
 })
 
-test('at a large font size, the notice that something is loading breaks no word over two lines', async () => {
+test('at a large font size, the loading notice doesn\'t split words across two lines', async () => {
   const { page } = await open('/pages/index/index', { ...store.owner, Language: 'vi_VN' })
   await page.route('**/areabase**', () => {})
   await page.evaluate(() => { location.hash = '#/pages/personal/pages/personal/address/settingAddress' })
@@ -129,7 +129,7 @@ test('at a large font size, the notice that something is loading breaks no word 
   expect(await countLinesPerWord(notice)).toEqual(Array(8).fill(1))
 })
 
-test('at a large font size, the question whether a document\'s date is right breaks no word or date over two lines', async () => {
+test('at a large font size, the question whether a document\'s date is right doesn\'t split words or dates across two lines', async () => {
   const { page, tap } = await open('/pages/index/billing/billing?hover=2', { ...store.owner, Language: 'vi_VN' })
   await page.locator('.page:visible input').first().fill('5')
   await tap(/^Ngày/)

@@ -158,7 +158,7 @@ test('a transfer of money is cancelled by going back while the latest balances a
     await page.getByRole('option', { name: new RegExp(`^${account} `) }).tap()
   }
   await field('转账金额').fill('30')
-  // Now the account holds enough, so the transfer would be saved if the person stayed on the page.
+  // Now the account holds enough, so the transfer would be saved if the user stayed on the page.
   await store.callApi('POST', '/otherincome', { SettleAccountID: till, Pay: 30 })
   const releaseRequests = await pressWithHeldRequest(page, '**/settleaccounts/**', () => tap('确认保存'))
   await page.evaluate(() => history.back())
@@ -182,7 +182,7 @@ test('deleting a store\'s data can still be cancelled while the verification cod
   const codeResponse = page.waitForResponse('**/verifycode/**')
   releaseRequests()
   await codeResponse
-  // Enough time for the phone to delete the data, if it wrongly went on.
+  // Enough time for the phone to delete the data, if it wrongly continued.
   await page.waitForTimeout(600)
   expect(site.db.get('select 1 from product where StoreID = ?', store.StoreID)).toBeDefined()
 })

@@ -131,7 +131,7 @@ test('a request that reaches the server late changes nothing if its sale was cor
   expect([(await deliverLateRequest()).ret, findLastLines()]).toEqual([requestExpired, before])
 })
 
-test('after a lost reply and a restart of the app, only the person who made the sale is warned that the server may already have saved it, and only once', async () => {
+test('after a lost reply and a restart of the app, only the user who made the sale is warned that the server may already have saved it, and only once', async () => {
   const colleague = store.signIn(store.addEmployee('小李', 4))
   const { page, tap } = await beginSale()
   await loseNextReply(page, '**/salesorderinfo/*')
@@ -194,7 +194,7 @@ test('if a tab with an unsaved form is copied, both tabs save a document of thei
   expect(countRecords()).toEqual({ sales: Number(before?.sales) + 2, guests: Number(before?.guests) + 2 })
 }, 60_000)
 
-test('if the phone ends the app while a sale is being saved, the form comes back with a warning, and saving it adds no second sale', async () => {
+test('if the phone ends the app while a sale is being saved, the form comes back with a warning, and saving it doesn\'t add a second sale', async () => {
   const { page, tap } = await beginSale()
   await page.route('**/salesorderinfo/*', async call => { await call.fetch() }, { times: 1 })
   const readSessionStorage = () => page.evaluate(() => ({ ...sessionStorage }))

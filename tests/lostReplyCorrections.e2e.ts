@@ -31,7 +31,7 @@ const stockUp = async () => {
   if (Pay > 0) await store.callApi('POST', '/otherincome', { SettleAccountID: cash?.SettleAccountID, Pay })
 }
 
-/** All balances by name: settle accounts, the stock of each warehouse, and each customer's debt, card and points. */
+/** All balances by name: cash and bank accounts, the stock of each warehouse, and each customer's debt, card and points. */
 const readBalances = () => new Map(site.db.all<{ name: string, amount: number }>(`
   select coalesce(a.SettleAccountName, p.ProductName || ' ' || w.WarehouseName, b.Account || ' ' || c.Name) as name,
     b.Units / 10000.0 as amount
@@ -221,7 +221,7 @@ test.each(corrections)('$name whose reply got lost is booked only once if it is 
 
 test.each(
   Object.entries(forms).filter(([name]) => name !== 'a recharge'),
-)('%s dated a year ahead is saved only after the person has confirmed the date', async (
+)('%s dated a year ahead is saved only after the user has confirmed the date', async (
   _name, { path, fillFirst, save, done },
 ) => {
   await stockUp()

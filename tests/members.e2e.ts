@@ -12,7 +12,7 @@ const open = async (url: string) => phoneActions(await store.openPage(url))
 const fetchSettleAccounts = () => store.callApi<SettleAccount[]>('GET', '/settleaccounts')
 const fetchCash = async () => (await fetchSettleAccounts()).find(({ SettleAccountName }) => SettleAccountName === '现金')
 
-test('a customer\'s statement shows the same debt as the list of customers, also after a sale was corrected', async () => {
+test('a customer\'s statement shows the same debt as the list of customers, even after a sale was corrected', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '苹果', RetailPrice: 150, InitialStock: 10, Amount: 10 })
   const { SettleAccountID } = await fetchCash() ?? {}
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店', Receivables: 60 })

@@ -18,7 +18,7 @@ const addStoreOwner = async (Mobile: string, password: string) => {
   createStore(site.db, UserID, { ShopName: `${Mobile}的店`, IndustryID: 1 })
 }
 
-/** Signs in on a new phone, and opens the page with the person's account. */
+/** Signs in on a new phone, and opens the page with the user's account. */
 const openAccountPage = async (mobile: string, password: string) => {
   const page = await site.openPhone()
   await page.goto(site.url)
@@ -32,7 +32,7 @@ const openAccountPage = async (mobile: string, password: string) => {
 
 const tapInDialog = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).tap()
 
-test('after a person has changed their mobile number, they sign in with the new one, and the old one can be registered again', async () => {
+test('after changing their mobile number, users sign in with the new one, and the old one can be registered again', async () => {
   await addStoreOwner('13900000001', 'abc123')
   const { page, type, tap, expectText, expectPage, button } = await openAccountPage('13900000001', 'abc123')
   await page.locator(topPage).getByRole('button', { name: '手机' }).tap()
@@ -68,7 +68,7 @@ test('after a person has changed their mobile number, they sign in with the new 
   await fillMobileAndCodes(site, otherPhone, '13900000001')
 })
 
-test('if the first verification code has expired, a person can request another one and still change their mobile number', async () => {
+test('if the first verification code has expired, the user can request another one and still change their mobile number', async () => {
   await addStoreOwner('13900000005', 'abc123')
   const { page, type, tap } = await openAccountPage('13900000005', 'abc123')
   const requestCode = async () => {
@@ -160,7 +160,7 @@ test('an account can be linked to WeChat and unlinked again', async () => {
   expect(site.db.all("select WxAppOpenID from user where Mobile = '13900000007'")).toEqual([{ WxAppOpenID: '' }])
 })
 
-test('a new profile picture appears on all pages that show it, and a new language applies to the whole app at once', async () => {
+test('a new profile picture appears on all pages that show it, and a new language applies to the whole app immediately', async () => {
   const page = await store.openPage(personal)
   const { tap, expectText, expectPage } = phoneActions(page)
   const fileChooser = page.waitForEvent('filechooser')
@@ -194,7 +194,7 @@ test('in Vietnamese, a delivery address can be saved without a Chinese province'
   await expectText('12 Nguyễn Huệ, Phường Bến Nghé, Quận 1, TP. Hồ Chí Minh')
 })
 
-test('on the personal page, only the owner and managers see staff and text messages; a person without a store can create one there', async () => {
+test('on the personal page, only the owner and managers see staff and text messages; a user without a store can create one there', async () => {
   const readRoleAndLinks = async (userID: number) => {
     const page = await store.openPage(personal, store.signIn(userID))
     const role = await page.locator(`${topPage} .tag`).innerText()

@@ -30,7 +30,7 @@ const openThreePages = async () => {
   return { page, field, tap, expectPageTitle }
 }
 
-test('after a reload, "back" leads to the pages that were open before, with what was typed there', async () => {
+test('after a reload, "back" leads to the pages that were open before, with what was entered there', async () => {
   const { page, tap, expectPageTitle } = await openThreePages()
   await page.reload()
   await expectPageTitle('用户协议')
@@ -42,7 +42,7 @@ test('after a reload, "back" leads to the pages that were open before, with what
   await expectPageTitle('登录', '13900000001')
 })
 
-test('going back two pages at once closes both, and registration then opens as an empty form', async () => {
+test('going back two pages in one step closes both, so registration opens as an empty form afterwards', async () => {
   const { page, tap, expectPageTitle } = await openThreePages()
   await page.evaluate(() => history.go(-2))
   await expectPageTitle('登录', '13900000001')
@@ -53,7 +53,7 @@ test('going back two pages at once closes both, and registration then opens as a
   await expectPageTitle('登录', '13900000001')
 })
 
-test('on a slow phone, the product picker returns to the sale, and not one page further', async () => {
+test('on a slow phone, the product picker returns to the sale, not one page further', async () => {
   const page = await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   const { pickGoods, expectText, expectPage } = documentActions(page)
   await page.evaluate(() => {
@@ -80,7 +80,7 @@ test('"back" closes an open dialog before it leaves the page', async () => {
   await expectPageTitle('登录', '13900000001')
 })
 
-test('if a person goes back while the notice about a saved customer is still open, their first tap on the home page works', async () => {
+test('if the user goes back while the notice about a saved customer is still open, their first tap on the home page works', async () => {
   const { page, expectPage, tap, field } = phoneActions(await store.openPage('/pages/index/index'))
   await expectPage('index/index')
   await page.evaluate(() => {
@@ -117,7 +117,7 @@ test('the URL of a page for stores, opened without a sign-in, closes all pages a
 test.each([
   ['the list of templates', '调用模板', '暂无'],
   ['the list of customers', '客户', '张三'],
-])('if %s can\'t be loaded without a network, "retry" loads it later, and the open sale keeps its remark', async (_, button, expectedText) => {
+])('if %s can\'t be loaded offline, "retry" loads it later, and the open sale keeps its remark', async (_, button, expectedText) => {
   const page = await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   const { tap, expectPage, expectText, field } = phoneActions(page)
   await field('备注').fill('送到后门')
@@ -180,7 +180,7 @@ test('if a language pack can\'t be loaded, selecting the language again loads it
   await page.locator('html[lang=en]').waitFor()
 })
 
-test('pages that couldn\'t be loaded in advance without a network still open once the network is back', async () => {
+test('pages that couldn\'t be preloaded offline still open once the network is back', async () => {
   const page = await store.openPage('/pages/index/index')
   const { tap, pickGoods, chooseParty, expectText } = documentActions(page)
   await expectText('今日销售')
@@ -195,7 +195,7 @@ test('pages that couldn\'t be loaded in advance without a network still open onc
   await expectText('张三')
 })
 
-test('without a network, a report that is opened for the first time shows its title and an error, and the tab bar still works', async () => {
+test('offline, a report that is opened for the first time shows its title and an error, and the tab bar still works', async () => {
   const page = await store.openPage('/pages/personal/pages/personal/personal')
   const { tap, expectText, expectPage } = phoneActions(page)
   await expectText('退出')
@@ -208,7 +208,7 @@ test('without a network, a report that is opened for the first time shows its ti
   await expectPage('personal/pages/personal/personal')
 })
 
-test('system notices and store notices each keep their scroll position when a person switches between their tabs', async () => {
+test('system notices and store notices each keep their scroll position when the user switches between their tabs', async () => {
   for (let number = 1; number <= 20; number++) {
     site.db.insert('notice', { Title: `系统${number}`, Content: '', Created: number })
     site.db.insert('storenotice', { StoreID: store.StoreID, Title: `店内${number}`, Context: '', Created: '2026-12-01T09:00:00' })

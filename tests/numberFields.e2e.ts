@@ -56,7 +56,7 @@ test('number fields accept pasted amounts with separators and refuse other text;
   await goods.field('批发价').fill('6901234567892')
   await goods.tap('保存')
   await expectNotice(goods.page, '“批发价”的数字太大，无法保存')
-  // The form takes no input while it is being saved. The test would type too early, so it waits for the end of that.
+  // The form doesn't accept input while it is being saved. The test would type too early, so it waits for the end of that.
   await goods.page.locator('body.van-toast--unclickable').waitFor({ state: 'detached' })
   await goods.field('批发价').fill('￥12,000,000.5')
   await goods.tap('保存')
@@ -132,7 +132,7 @@ test('an amount with too many decimals is shortened with a notice, and only the 
   await sale.expectText('4.55')
 })
 
-test('in Uyghur, a number stands to the right of its unit, because people read from right to left', async () => {
+test('in Uyghur, a number is to the right of its unit, because Uyghur is read from right to left', async () => {
   const nuts = await store.addGoods({ ProductName: 'ياڭاق', Amount: 40 })
   await store.sell(nuts, 1, 1)
   for (const [address, unit] of [

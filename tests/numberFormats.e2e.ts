@@ -19,7 +19,7 @@ const fetchProduct = (ProductName: string) => {
   return ProductID && store.callApi<Product>('GET', `/product/${ProductID}`)
 }
 
-/** The texts typed as price and as quantity, then the price and the stock that must be saved. */
+/** The texts entered as price and as quantity, then the price and the stock that must be saved. */
 type Case = [price: string, quantity: string, RetailPrice: number, Amount: number]
 const commonCases: Case[] = [
   ['35,000', '2,375', 35_000, 2.375],

@@ -11,7 +11,7 @@ const store = createTestStore(site)
 const addCustomer = (customer: Partial<Customer>) => store.callApi<number>('POST', '/customer', { CustomerType: 1, ...customer })
 const fetchCustomer = (CustomerID: number) => store.callApi<Customer>('GET', `/customer/${CustomerID}`)
 
-test('a long list of customers loads part by part, also after a failed request, and keeps its scroll position after "back"', async () => {
+test('a long list of customers loads part by part, even after a failed request, and keeps its scroll position after "back"', async () => {
   for (let debt = 45; debt > 0; debt--) await addCustomer({ Name: `客户${debt}号`, Receivables: debt })
   const page = await store.openPage('/pages/index/guest/guest')
   const screen = page.locator(topPage)
@@ -100,7 +100,7 @@ test('a new customer can be filled in from a pasted message, and is assigned to 
   expect(site.db.get("select OperatorID from customer where Name = '李雷'")).toEqual({ OperatorID: seller.userId })
 }, 60_000)
 
-test('if a person goes back while a new customer is still loading, the open sale stays, and the customer can be chosen for it', async () => {
+test('if the user goes back while a new customer is still loading, the open sale stays, and the customer can be chosen for it', async () => {
   const { page, tap, field, expectPage, expectText } = phoneActions(await store.openPage('/pages/index/index'))
   await page.evaluate(() => { location.hash = '#/pages/index/billing/billing?hover=0&saleButtonTag=1' })
   await tap(/^客户/)

@@ -81,7 +81,7 @@ test('when the product picker of a sale is opened again, it shows the latest sto
   expect([await row('雪碧').count(), await row('可乐').count()]).toEqual([0, 1])
 })
 
-test('a buyer can change the price and quantity of a product in the picker, and add it a second time at another price', async () => {
+test('an employee with the purchasing role can change a product\'s price and quantity in the picker, and add it again at another price', async () => {
   await store.addGoods({ ProductName: '一次性纸杯', PurchaseCost: 3.9, BarCode: '6901234567892' })
   const { page, screen, tap, expectText, row } = await openForm(1, {
     hover: 1,
@@ -144,7 +144,7 @@ test('in the product picker, a quantity of 0 is refused, and an empty one keeps 
   await tap('选好了')
   await expectText('￥2.00 × 3')
 
-  // A discount rate of 0 makes the products free. If the field is left empty, the rate typed before comes back.
+  // A discount rate of 0 makes the products free. If the field is left empty, the rate entered before comes back.
   await field('折扣率').fill('0')
   await expect.poll(() => field('折后应收').inputValue()).toBe('0.00')
   await field('折扣率').fill('50')
@@ -228,7 +228,7 @@ test('a receipt settles the sale selected in the list and the one linked from it
 
   await expectPage('index/billing/billing')
   expect(await screen.getByRole('textbox', { name: '金额' }).inputValue()).toBe('84.00')
-  // The selected sales must stay selected if the page opens again without a network.
+  // The selected sales must stay selected if the page opens again offline.
   await page.route('**/customerarrearage/**', route => route.abort())
   await tap('添加关联销售单')
   await tap('确认保存')
@@ -287,7 +287,7 @@ test('a sale includes its extra fees and its express note, and the customer gets
 test.each([
   ['a sale', 'selectGoods/selectGoods?from=sales_sale&type=0'],
   ['a stock check', 'selectInventoryProduct/selectInventoryProduct'],
-])('going back from the product picker of %s without any change asks no question, also after a reload', async (_, picker) => {
+])('going back from the product picker of %s without any change doesn\'t ask for confirmation, even after a reload', async (_, picker) => {
   const line = {
     ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 2, price: 3,
     depositCount: 5, realCount: 4, cost: 2, Description: '', profitLossCount: '', profitLossPrice: '',
@@ -313,7 +313,7 @@ test('the product picker can be closed with nothing selected while its products 
   await expectPage('index/billing/billing')
 })
 
-test('a product added from the product picker of a sale appears in the picker, even if the page was reloaded in between', async () => {
+test('a product added from a sale\'s product picker appears in the picker, even if the page was reloaded in between', async () => {
   const { page, tap, expectPage, field, expectText } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await tap('选择货品')
   await tap('新增')

@@ -149,7 +149,7 @@ test('in the preview of a print slip, long amounts in a large font still fit sid
   expect(await page.locator(`${topPage} main`).evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
 })
 
-test('two tabs that print different sales each keep their own sale, also after a reload', async () => {
+test('two tabs that print different sales each keep their own sale, even after a reload', async () => {
   const goods = await store.addGoods({ ProductName: '花生油', Amount: 9 })
   const sales = [await store.sell(goods, 1, 60), await store.sell(goods, 2, 60)]
     .map(id => ({ id, url: `/pages/detail/sales/saleOrder/saleOrder?orderID=${id}` }))

@@ -121,7 +121,7 @@ test('an offer can be created, shared, edited and deleted; what a customer has o
   await documents.locator(topPage).getByText('￥54.00').waitFor()
 })
 
-test('going back from a saved promotion or offer asks a question only if something was changed after saving', async () => {
+test('going back from a saved promotion or offer asks for confirmation only if something was changed after saving', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '汤碗', RetailPrice: 10, ImageList: await upload('docs/screens.jpg') })
   const page = await store.openPage('/pages/goods/goods')
   const { screen, tap, expectPage, field, answerDialog } = phoneActions(page)

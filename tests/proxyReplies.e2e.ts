@@ -56,7 +56,7 @@ test.each([
   await page.locator(topPage).waitFor()
 })
 
-test('if an earlier release has stored a network\'s page in place of the app\'s files, the app replaces it, and then starts without a network too', async () => {
+test('if an earlier release has stored a network\'s page in place of the app\'s files, the app replaces it, and then also starts offline', async () => {
   const page = await openInstalledApp()
   await page.evaluate(async () => {
     const kept = await caches.open('app')
@@ -71,7 +71,7 @@ test('if an earlier release has stored a network\'s page in place of the app\'s 
   await page.locator(topPage).waitFor()
 })
 
-test('the app starts without a network even if a proxy has removed the headers that say how long files may be stored', async () => {
+test('the app starts offline even if a proxy has removed the headers that say how long files may be stored', async () => {
   const page = await openInstalledApp()
   await page.evaluate(async () => {
     const kept = await caches.open('app')
@@ -87,7 +87,7 @@ test('the app starts without a network even if a proxy has removed the headers t
   await page.locator(topPage).waitFor()
 })
 
-test('a page that a network has shown instead of the app isn\'t stored: without a network, the app itself starts', async () => {
+test('a page that a network has shown instead of the app isn\'t stored: offline, the app itself starts', async () => {
   const page = await openInstalledApp()
   foreignReply = { to: '/' }
   await page.reload()

@@ -37,7 +37,7 @@ const createQuickThumb = async (page: Page) => {
     /** Counts the next pause from now, not from the last tap. */
     restartTimer: () => { time = Date.now() / 1000 },
     tap: async (button: Locator, pause = 300) => {
-      // Taps as soon as the button is drawn, even if it takes no taps yet. A placeholder can vanish together with its
+      // Taps as soon as the button is drawn, even if it accepts no taps yet. A placeholder can vanish together with its
       // buttons before their position is read: then look again.
       let box
       do {
@@ -68,7 +68,7 @@ test('ten sales can be entered with a tap every 300 ms, and each is saved once',
   expect((await store.callApi<{ Amount: number }>('GET', `/product/${soap.ProductID}`)).Amount).toBe(90)
 })
 
-test('the second tap of an accidental double tap saves no sale, moves no focus and closes nothing', async () => {
+test('the second tap of an accidental double tap doesn\'t save a sale, move the focus or close anything', async () => {
   const { page, screen, button, thumb, expectPage } = await open('/pages/index/index')
   const tapTwice = async (button: Locator) => {
     await thumb.tap(button)

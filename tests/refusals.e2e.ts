@@ -148,7 +148,7 @@ test.each<StockCase>([
       return form
     },
   },
-])('$what is refused for lack of stock, also without a network, and can be saved once a colleague has made it possible', async ({
+])('$what is refused for lack of stock, even offline, and can be saved once a colleague has made it possible', async ({
   what, open, save = '确认保存', refusal, isAcknowledged, colleagueAction = 'buy', remainingStock = 3,
 }) => {
   const goods = await store.addGoods({ ProductName: what, PurchaseCost: 1, RetailPrice: 10, InitialStock: 1, Amount: 1 })
@@ -223,7 +223,7 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<P
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: what, MemberLevel: 1 })
   setCurrentBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
   const { page, field, tap } = await open(soap, CustomerID)
-  // When an amount is typed, the field reads the card's latest balance. This reply is held back: saving must not wait for it.
+  // When an amount is entered, the field reads the card's latest balance. This reply is held back: saving must not wait for it.
   const refusalShown = Promise.withResolvers<undefined>()
   if (save !== '发货') {
     await page.route(`**/customer/${CustomerID}/*`, async call => { await refusalShown.promise.then(() => call.continue()) }, { times: 1 })
@@ -295,7 +295,7 @@ test('if the value of points was changed while a sale is open, saving it is refu
   await expectNotice(form.page, '保存单据成功')
 })
 
-test('points and money that a colleague adds to a member\'s card can be used at once in an open sale and an open delivery', async () => {
+test('points and money that a colleague adds to a member\'s card can be used immediately in an open sale and an open delivery', async () => {
   const comb = await store.addGoods({ ProductName: '梳子', RetailPrice: 10, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '钱阿姨', MemberLevel: 1 })
   const order = await openActions(`/pages/index/orderList/crud/orderInfo?id=${
@@ -317,7 +317,7 @@ test('points and money that a colleague adds to a member\'s card can be used at 
   expect(await card.inputValue()).toBe('30')
 })
 
-test('once a colleague has deleted its delivery, a reservation that is open on another phone can be deleted or get another customer', async () => {
+test('once a colleague has deleted its delivery, a reservation that is open on another phone can be deleted or changed to another customer', async () => {
   const rope = await store.addGoods({ ProductName: '麻绳', RetailPrice: 10, InitialStock: 9, Amount: 9 })
   const ReserveOrderID = await store.callApi<number>('POST', '/sales/reserveorder', createReservation(rope, 2))
   const deliveryID = await store.sell(rope, 1, 10, { ReserveOrderID })
@@ -416,7 +416,7 @@ test('if a colleague changes the customer of a sale while its return is being en
     .toEqual({ CustomerID: other, Pay: 0 })
 })
 
-test('if a colleague increases a sale or a reservation, an open return or delivery can use the new quantity at once', async () => {
+test('if a colleague increases a sale or a reservation, an open return or delivery can use the new quantity immediately', async () => {
   const cable = await store.addGoods({ ProductName: '电缆', RetailPrice: 10, InitialStock: 50, Amount: 50 })
   const OrderID = await store.sell(cable, 2, 10)
   const returnForm = documentActions(await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`))

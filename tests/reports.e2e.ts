@@ -157,7 +157,7 @@ test('the week of New Year, and dates selected by hand, cover the same days in e
     await screen.getByRole('tab', { name: '本月' }).tap()
     await expectText(/￥27(\.00)?$/)
   }
-  // The period is now too long, so the report shows no figures until its end is changed too.
+  // The period is now too long, so the report doesn't show figures until its end is changed too.
   await changeDate('开始时间 2021-01-01', 0, '2019')
   await expect.poll(readFigures).toEqual([])
   await changeDate('结束时间 2021-01-01', 0, '2020')

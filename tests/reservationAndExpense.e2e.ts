@@ -45,7 +45,7 @@ test('a new reservation adds its deposit to the cash, but leaves the stock uncha
   await screen.getByRole('button', { name: /预付订单.*1.*48\.00/ }).waitFor()
 })
 
-test('an expense can be booked under a new expense type, which then comes first in the list, and can\'t be deleted any more', async () => {
+test('an expense can be booked under a new expense type, which then comes first in the list and can no longer be deleted', async () => {
   const before = await fetchCash() ?? 0
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '五金店' })
   const { page, screen, tap, field, row } = await openForm(3)

@@ -150,7 +150,7 @@ test('deleting a reservation returns its deposit', async () => {
   await screen.getByRole('button', { name: /蓝天幼儿园/ }).tap()
   await tap('编辑')
   await tap('删除订单')
-  // The person presses "back" at the same moment as the page closes itself. This must not return to the deleted reservation.
+  // The user presses "back" just as the page closes itself. This must not return to the deleted reservation.
   await goBackOnNotice(page, '删除成功')
   await confirm()
   await expectText('列表')
@@ -158,7 +158,7 @@ test('deleting a reservation returns its deposit', async () => {
   expect((await fetchCash())?.Balance).toBe(before)
 })
 
-test('an unfinished reservation survives a look at the list and a reload, and is saved once despite hurried taps', async () => {
+test('an unfinished reservation survives a look at the list and a reload, and is saved once despite quick taps', async () => {
   const [ink, CustomerID] = [
     await store.addGoods({ ProductName: '墨水', RetailPrice: 12, WholesalePrice: 9, PurchaseCost: 4, BarCode: '6901234567892' }),
     await addCustomer('育才小学'),
@@ -206,7 +206,7 @@ test('an unfinished reservation survives a look at the list and a reload, and is
   expect((await fetchCash())?.Balance).toBe(before + 10)
 })
 
-test('a reservation that gets another customer uses the price quoted to them, and leaves this quote unchanged', async () => {
+test('a reservation that is changed to another customer uses the price quoted to them, and leaves this quote unchanged', async () => {
   site.db.run('update store set AutoUpCustomerOffer = 1')
   const tissues = await store.addGoods({ ProductName: '抽纸', RetailPrice: 25 })
   const [firstCustomerID, quotedCustomerID] = [await addCustomer('家常菜'), await addCustomer('悦来宾馆')]

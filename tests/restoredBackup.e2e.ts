@@ -13,7 +13,7 @@ import { startTestSite } from './e2e.ts'
 const site = await startTestSite()
 const restoredText = '数据已从备份恢复，备份之后保存和录入的内容需要重新录入'
 
-test('after a backup was restored, phones that had gone on working can\'t overwrite other documents, and each shows one notice about it', async () => {
+test('after a backup was restored, phones that had kept working can\'t overwrite other documents, and each shows one notice about it', async () => {
   const folder = createTestFolder()
   const file = join(createTestFolder(), 'store.tgz')
   const settings = { DEMO_PASSWORD: 'abc123', DIST: inject('dist') }
@@ -52,7 +52,7 @@ test('after a backup was restored, phones that had gone on working can\'t overwr
   await sell(10)
   expect(spawnSync(process.execPath, ['scripts/backup.ts', file], { env: { ...process.env, DATA_DIR: folder } }).status).toBe(0)
 
-  /** The person has to choose the store again, and is then told that its data come from a backup. */
+  /** The user has to choose the store again, and is then told that its data come from a backup. */
   const expectRestoredNotice = async (page: Page) => {
     await page.getByRole('dialog').getByText('门店已切换').waitFor()
     await phoneActions(page).confirm()

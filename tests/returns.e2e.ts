@@ -172,7 +172,7 @@ test('a debt that was paid by a receipt without linked sales isn\'t offered for 
   await expectNotice(receipt.page, '保存单据成功')
 })
 
-test('a receipt for a sale offers only what the customer owes in all, which is less after a return that isn\'t linked to the sale', async () => {
+test('a receipt for a sale offers only what the customer owes in total, which is less after a return that isn\'t linked to the sale', async () => {
   const soap = await store.addGoods({ ProductName: '肥皂', RetailPrice: 816.77, Amount: 20 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '渝味火锅' })
   const orderID = await sell({ CustomerID }, createLine(soap, 1, 816.77))
@@ -188,7 +188,7 @@ test('a receipt for a sale offers only what the customer owes in all, which is l
   await form.screen.getByRole('checkbox', { name: '全选' }).check()
   await form.tap('确认保存')
   expect(await form.field('金额').inputValue()).toBe('788.79')
-  // Receiving more than the customer owes is possible, but only after a question.
+  // Receiving more than the customer owes is possible, but only after confirmation.
   await form.field('金额').fill('816.77')
   await form.tap('确认保存')
   await form.page.getByRole('dialog').filter({ hasText: '收款金额大于客户欠款' }).getByRole('button', { name: '取消' }).tap()

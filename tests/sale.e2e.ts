@@ -111,7 +111,7 @@ test('a sale is refused for lack of stock or payment; once corrected, it is save
   expect(await fetchStock(salt)).toBe(1)
 })
 
-test('choosing a customer applies the price quoted to them; a price typed by hand survives a visit to another page and a reload', async () => {
+test('choosing a customer applies the price quoted to them; a price entered by hand survives a visit to another page and a reload', async () => {
   const oil = await store.addGoods({ ProductName: '食用油', RetailPrice: 60, WholesalePrice: 55, InitialStock: 10, Amount: 10 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '张记小卖部', CustomerType: 0 })
   await store.callApi('POST', '/customer/offer', { ProductID: oil.ProductID, TargetID: CustomerID, WholesalePrice: 48 })
@@ -129,7 +129,7 @@ test('choosing a customer applies the price quoted to them; a price typed by han
   await expectText('总计金额￥50.00')
 })
 
-test('changing the quantity of a sale on credit doesn\'t make it paid; a product without a price gets one from the typed total', async () => {
+test('changing the quantity of a sale on credit doesn\'t make it paid; a product without a price gets one from the entered total', async () => {
   const [paint, tape] = [
     await store.addGoods({ ProductName: '油漆', RetailPrice: 100, Amount: 10, InitialStock: 10 }),
     await store.addGoods({ ProductName: '胶带', Amount: 10, InitialStock: 10 }),
@@ -160,7 +160,7 @@ test('changing the quantity of a sale on credit doesn\'t make it paid; a product
     .toEqual({ Price: 12.5, TotalPrice: 50 })
 })
 
-test('adding products to a sale removes the discount that was typed before; the next sale keeps the customer and the account', async () => {
+test('adding products to a sale removes the discount that was entered before; the next sale keeps the customer and the account', async () => {
   const [pot, cup] = [
     await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, Amount: 10 }),
     await store.addGoods({ ProductName: '茶杯', RetailPrice: 90, Amount: 10 }),
@@ -216,7 +216,7 @@ test('a sale shows the amount received at the bottom of its form, even if it is 
   await returnForm.screen.getByRole('button', { name: /现金.*￥10.00/ }).waitFor()
 })
 
-test('a sale that is dated a year ahead is saved only after a question', async () => {
+test('a sale that is dated a year ahead is saved only after confirmation', async () => {
   const soap = await store.addGoods({ ProductName: '肥皂', RetailPrice: 6, Amount: 10, InitialStock: 10 })
   const { page, pickGoods, tap, answerDialog, changeYear, expectDateQuestion } = await openForm()
   await pickGoods(soap.ProductName, '1')
@@ -237,7 +237,7 @@ test('a hand scanner adds products to a sale, whatever was tapped last, even whi
     await store.addGoods({ ProductName: '料酒', BarCode: '6902222222222', RetailPrice: 9, Amount: 10, InitialStock: 10 }),
   ]
   const { page, tap, expectText } = await openForm()
-  // Presses all keys at once, because a busy machine would otherwise be slower than a scanner.
+  // Presses all keys together, because a busy machine would otherwise be slower than a scanner.
   const scan = (code = '') => Promise.all([...code, 'Enter'].map(key => page.keyboard.press(key)))
   await tap('选择货品')
   await tap(`增加 ${soap.ProductName}`)

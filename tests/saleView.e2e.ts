@@ -267,7 +267,7 @@ test('a saved sale shows its unpaid amount, whether it was paid by a linked rece
   expect(await screen.getByText('本单欠款').count()).toBe(0)
 })
 
-test('an express note that couldn\'t be saved together with its sale keeps the typed text after a reload', async () => {
+test('an express note that couldn\'t be saved together with its sale keeps its text after a reload', async () => {
   const { page, field, tap } = phoneActions(await store.openPage(`/pages/index/billing/express?orderId=${
     await sell({ ExpressID: 'SF7' }, [await store.addGoods({ ProductName: '火腿', Amount: 9 }), 1])
   }`))

@@ -144,7 +144,7 @@ test('accounts with long names that differ only at the end can be told apart whe
   }
 })
 
-test('employees without the right for it see neither the balances of accounts nor their movements', async () => {
+test('employees without the right see neither account balances nor movements', async () => {
   const clerk = store.signIn(store.addEmployee('小李', 3))
   for (const address of ['account', 'flow?id=1&name=x']) {
     const phone = await store.openPage(`${accountPages}/${address}`, { ...clerk, isMaster: false, roleStr: '16' })

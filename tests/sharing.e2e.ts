@@ -31,7 +31,7 @@ const readShownQrCode = async (page: Page) => {
   return readBarcode(Buffer.from(drawn.split(',')[1] ?? '', 'base64'))
 }
 
-test('a customer can open a shared sale by its QR code and password on a phone without the app, but not after five wrong passwords', async () => {
+test('a customer can open a shared sale with its QR code and password on a phone without the app, but not after five wrong passwords', async () => {
   const rice = await store.addGoods({ ProductName: '东北长粒香米', RetailPrice: 35.9, InitialStock: 9, Amount: 9 })
   const { ProductName } = rice
   const page = await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
@@ -75,7 +75,7 @@ test('a customer can open a shared sale by its QR code and password on a phone w
   await guest.getByText('密码输错次数太多').waitFor()
 })
 
-test('a link to a sale without a password opens at once, and stops working when the sale is deleted', async () => {
+test('a link to a sale without a password opens immediately, and stops working when the sale is deleted', async () => {
   const OrderID = await sell(await store.addGoods({ ProductName: '食盐', RetailPrice: 2.5, Amount: 5 }))
   const page = await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
   await page.evaluate(() => { navigator.share = async ({ url } = {}) => { document.title = url ?? '' } })
@@ -101,7 +101,7 @@ test('a link to a sale without a password opens at once, and stops working when 
   await guest.getByText('该链接已失效，请联系商家').waitFor()
 })
 
-test('a long sale that a customer opens by its link is printed in full, on several pages', async () => {
+test('a long sale that a customer opens through its link is printed in full, on several pages', async () => {
   const goods = await Promise.all(Array.from({ length: 32 }, (_, at) =>
     store.addGoods({ ProductName: `纸杯${at + 1}`, RetailPrice: 5, Amount: 5 })))
   const guest = await site.openPhone()

@@ -11,7 +11,7 @@ const site = await startTestSite({
   weChatIdentity: async code => code === 'good' || code === 'new' ? { OpenID: code, NickName: code === 'new' ? '陈小姐' : '晨光' } : undefined,
 })
 
-test('the language can be selected before anybody signs in, and stays after a reload', async () => {
+test('the language can be selected before signing in, and stays after a reload', async () => {
   const page = await site.openPhone()
   await page.goto(site.url)
   await phoneActions(page).tap('语言切换')
@@ -21,7 +21,7 @@ test('the language can be selected before anybody signs in, and stays after a re
   await page.locator('html[lang=ug]').waitFor()
 })
 
-test('a new user can follow a link, register, sign in and create a store, and only one despite a double tap', async () => {
+test('a new user can follow a link, register, sign in and create a store; a double tap creates only one', async () => {
   const page = await site.openPhone()
   const { type, tap, tickCheckbox, expectText, expectPage, button } = phoneActions(page)
   await page.goto(`${site.url}#/pages/ads/referrer?referrerId=7&referrerStoreId=3`)
@@ -78,7 +78,7 @@ test('if signing in fails because of maintenance, the network or a wrong passwor
   await page.route('**/applet/login/**', call => call.abort(), { times: 1 })
   await tap('登录')
   await expectNotice(page, '网络异常，请稍后再试')
-  // The next notice replaces this one at once. By itself it would stay for four seconds.
+  // The next notice replaces this one immediately. By itself it would stay for four seconds.
   await page.getByText('无法连接服务器').waitFor({ state: 'hidden', timeout: 2500 })
 
   await type('请输入密码', 'abc124')
@@ -98,7 +98,7 @@ test('if signing in fails because of maintenance, the network or a wrong passwor
   await tap('登录')
   await page.getByText('登录中').last().waitFor()
   await button('登录').dispatchEvent('click')
-  // The home page takes taps from the frame on in which it is drawn, not before.
+  // The home page accepts taps from the frame in which it is drawn, not before.
   const takesTaps = page.evaluate(() => new Promise<boolean[]>(done => {
     const isPageInFront = () => document.elementFromPoint(innerWidth / 2, innerHeight * 3 / 4)?.closest('.page') !== null
     new MutationObserver((_, changes) => {
@@ -114,7 +114,7 @@ test('if signing in fails because of maintenance, the network or a wrong passwor
   expect(requestCount).toBe(1)
 })
 
-test('a person who has forgotten their password can set a new one and sign in with it', async () => {
+test('a user who has forgotten their password can set a new one and sign in with it', async () => {
   // Forget the text message of the registration, because the server sends only one a minute to the same mobile number.
   site.db.run('delete from attempt')
   const page = await site.openPhone()
@@ -165,7 +165,7 @@ test('outside WeChat, a link that is meant for WeChat users opens its page after
   await page.locator(topPage).getByText('无货品记录').waitFor()
 })
 
-/** Opens a phone with WeChat. `code` is what WeChat returns for a sign-in; without it, the person has refused. */
+/** Opens a phone with WeChat. `code` is what WeChat returns for a sign-in; without it, the user has refused. */
 const openWeChatPhone = async (code?: string) => {
   const page = await site.openPhone()
   await page.context().addInitScript(signInCode => {
@@ -286,7 +286,7 @@ test('an owner can switch between stores without losing the frequently chosen pr
 test.each([
   ['a phone that has stored the password', site.url],
   ['a phone without https, which can\'t store the password,', site.insecureUrl],
-])('%s signs in again automatically to the store that was open there, until the person signs out or gets another password', async (_name, url) => {
+])('%s signs in again automatically to the store that was open there, until the user signs out or gets another password', async (_name, url) => {
   const [phone, other] = [await site.openPhone(), await site.openPhone()]
   const startApp = async () => {
     const page = await phone.context().newPage()
@@ -302,7 +302,7 @@ test.each([
   await phoneActions(other).expectText('晨光二店')
   await (await startApp()).expectText('晨光百货')
 
-  // The person's password is changed, which ends all sessions.
+  // The user's password is changed, which ends all sessions.
   const UserID = site.db.get<{ UserID: number }>("select UserID from user where Mobile = '13900000001'")?.UserID
   const { PasswordHash } = site.db.get<{ PasswordHash: string }>('select PasswordHash from user where UserID = ?', UserID) ?? {}
   site.db.run('delete from session')
@@ -324,7 +324,7 @@ test.each([
   await (await startApp()).tap('立即登录')
 })
 
-test('in a browser that can\'t store data, the app says so once, and works all the same', async () => {
+test('in a browser that can\'t store data, the app says so once, but still works', async () => {
   const page = await site.openPhone()
   await page.addInitScript(() => {
     for (const storage of ['localStorage', 'sessionStorage', 'indexedDB']) {

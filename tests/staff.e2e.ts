@@ -22,7 +22,7 @@ const changeEmployee = async (ownerPage: Page, name: string | RegExp, field: Reg
   await sheet.waitFor({ state: 'hidden' })
 }
 
-/** Fills in the form for a new employee on the owner's phone, and presses its button twice, as hurried people do. */
+/** Fills in the form for a new employee on the owner's phone, and presses its button twice, as users in a hurry do. */
 const addEmployee = async (ownerPage: Page, mobile: string, name: string, password = 'abc123') => {
   const { tap, type, screen } = phoneActions(ownerPage)
   await tap('添加手机账号')
@@ -173,7 +173,7 @@ test('a former employee who wants a store of their own is told to reset the pass
   await expectText('水果摊')
 })
 
-test('an invited person joins once despite a double tap, and can\'t sign in before the owner has given them a role', async () => {
+test('an invited user joins once despite a double tap, and can\'t sign in before the owner has given them a role', async () => {
   const ownerPage = await store.openPage(`${personal}/userManage/userManage`, store.owner, { permissions: ['clipboard-read', 'clipboard-write'] })
   const owner = phoneActions(ownerPage)
   await owner.expectText('王店长')

@@ -15,7 +15,7 @@ export const createTestStore = ({ db, server, openPhone, url }: Awaited<ReturnTy
   const StoreID = createStore(db, ownerID, { ShopName: '晨光百货' })
   // New stores have no member discounts and no points, so turn them on.
   db.update('membersetting', { ISDiscount: 1, ISPoint: 1, PointPay: 2 }, { StoreID })
-  /** The data that a phone stores after this person has signed in. */
+  /** The data that a phone stores after this user has signed in. */
   const signIn = (userId: number) => ({ token: openSession(db, userId, StoreID), loginInfo: userRecord(db, userId, StoreID), userId })
   const owner = signIn(ownerID)
 

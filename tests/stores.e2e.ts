@@ -102,7 +102,7 @@ test('a second store joins the brand of the first one, and has none of its produ
   await expectStoreName('晨光粮油')
 })
 
-/** Waits for the notice that the server has another store open than the phone, and for the list of stores that follows. */
+/** Waits for the notice that the server has a different store open from the phone, and for the list of stores that follows. */
 const expectStoreSwitched = async (page: Page) => {
   await page.getByRole('dialog').getByText('门店已切换，请重新选择门店').waitFor()
   await phoneActions(page).confirm()
@@ -129,7 +129,7 @@ test('if the reply to a switch between stores gets lost, the phone saves nothing
   await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
 })
 
-test('if a person presses "back" while the app switches to another store, the switch is completed all the same', async () => {
+test('if the user presses "back" while the app switches to another store, the switch is still completed', async () => {
   const page = await store.openPage(home, store.signIn(store.owner.userId))
   const { screen, tap } = phoneActions(page)
   await page.route('**/store/login/*', async call => {
@@ -183,7 +183,7 @@ test('if another tab has switched to a second store, a product entered in the fi
   expect(site.db.all("select StoreID from product where ProductName = '一店的货'")).toEqual([])
 })
 
-test('after the owner has deleted a store\'s data with a verification code, its staff are still there, and it can sell at once', async () => {
+test('after the owner has deleted a store\'s data with a verification code, its staff are still there, and it can sell immediately', async () => {
   site.db.update('user', { DefaultStoreID: store.StoreID }, { UserID: store.owner.userId })
   const findStaff = () => site.db.all('select UserID, RoleID from storeuser where StoreID = ?', store.StoreID)
   const before = findStaff()
@@ -193,7 +193,7 @@ test('after the owner has deleted a store\'s data with a verification code, its 
   await page.getByRole('dialog').getByRole('button', { name: '点错了' }).tap()
   await tap('删除数据')
   const deleteButton = await fillStoreDeletionDialog(site, page)
-  // The reply gets lost after the data were deleted. The second tap must succeed all the same.
+  // The reply gets lost after the data were deleted. The second tap must still succeed.
   await page.route('**/data/clear/**', async call => {
     await call.fetch()
     await call.abort()
@@ -223,7 +223,7 @@ test('after the owner has deleted a store\'s data with a verification code, its 
   await expectNotice(page, '保存单据成功')
 })
 
-test('an owner who deletes a store goes on in their other one, and creates a new one after deleting the last', async () => {
+test('an owner who deletes a store continues in their other one, and creates a new one after deleting the last', async () => {
   const page = await store.openPage(storePage, store.signIn(store.owner.userId))
   const { screen, tap, expectPage } = phoneActions(page)
   const second = phoneActions(await site.openPhone())
@@ -248,7 +248,7 @@ test('an owner who deletes a store goes on in their other one, and creates a new
   expect(await second.screen.innerText()).not.toContain('您已不在门店')
 })
 
-test('every page of a disabled store says so, and people can switch to another store', async () => {
+test('every page of a disabled store says so, and users can switch to another store', async () => {
   const userId = addUser(site.db, { UserName: '李老板' })
   const [first = 0, second = 0] = ['一店', '二店'].map(ShopName => createStore(site.db, userId, { ShopName, IndustryID: 3 }))
   const page = await store.openPage(home, {

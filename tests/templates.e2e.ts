@@ -78,7 +78,7 @@ test('a sale can be saved as a template and used for another customer, with the 
   })
 })
 
-test('a template for sales can be created, edited and turned into a sale at once, even if a reply gets lost', async () => {
+test('a template for sales can be created, edited and turned into a sale immediately, even if a reply gets lost', async () => {
   for (const [ProductName, RetailPrice] of [['大米', 30], ['菜油', 52.5], ['食盐', 2]] as const) {
     await store.addGoods({ ProductName, RetailPrice, InitialStock: 50, Amount: 50 })
   }
@@ -128,7 +128,7 @@ test('a template for sales can be created, edited and turned into a sale at once
   })
 })
 
-test('a template for reservations keeps quantities with four decimals, and the changes of two phones that edit it at once', async () => {
+test('a template for reservations keeps quantities with four decimals, and the changes of two phones that edit it at the same time', async () => {
   await store.addGoods({ ProductName: '散装茶', RetailPrice: 100 })
   const { page, screen, tap, pickGoods } = await openWithPicker(`${templatePages}/ReserveTemplate/addReserveTemplate`)
   await screen.getByPlaceholder('请输入模板名称').fill('茶楼')

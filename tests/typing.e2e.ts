@@ -19,7 +19,7 @@ const open = async (route: string) => {
   }
 }
 
-test('a pasted mobile number loses its spaces and signs; a name that is too long isn\'t cut, but refused when it is saved', async () => {
+test('a pasted mobile number loses its spaces and symbols; a name that is too long isn\'t cut, but refused when it is saved', async () => {
   for (const [route, name] of [['/pages/index/guest/crud/add', '客户名称'], ['/pages/index/supplier/crud/add', '供应商名称']] as const) {
     const { page, field, tap } = await open(route)
     for (const copied of ['138 0013 8000', '138-0013-8000', '+86 13800138000', '\u202d13800138000\u202c']) {
@@ -63,7 +63,7 @@ test('if amounts are typed into the same field for one document after the other,
   expect(site.db.all('select Pay from otherexpenditure order by OrderID')).toEqual([{ Pay: 30 }, { Pay: 45 }])
 })
 
-test('typing changes no field that is covered by a sheet or being saved', async () => {
+test('typing doesn\'t change fields that are covered by a sheet or being saved', async () => {
   await store.addGoods({ ProductName: '肥皂', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const { page, pickGoods, tap, field, screen } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await pickGoods('肥皂', '2')
@@ -221,7 +221,7 @@ test('the remark field grows until all of its lines are visible', async () => {
   await expect.poll(() => field('备注').evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0)
 })
 
-test('a text looks the same with and without the focus in its field, also if it runs from right to left', async () => {
+test('a text looks the same with and without the focus in its field, even if it runs from right to left', async () => {
   const { screen } = phoneActions(await store.openPage('/pages/index/guest/crud/add', { ...store.owner, Language: 'zh_UEY' }))
   const field = screen.getByRole('textbox').nth(1)
   for (const text of ['5 مېھمان كېلىدۇ!', '茶楼 (大)']) {
@@ -323,7 +323,7 @@ test('a mobile number that a keyboard composes with spaces is entered once, and 
   expect(await field.inputValue()).toBe('13800138000')
 })
 
-test('an employee whose old mobile number isn\'t valid any more can get another role; a number that is already registered is refused', async () => {
+test('an employee whose old mobile number is no longer valid can get another role; a number that is already registered is refused', async () => {
   const UserID = store.addEmployee('阿明', 4)
   site.db.update('user', { Mobile: '888888', Maker: store.owner.userId }, { UserID })
   const { page } = await open('/pages/personal/pages/personal/userManage/userManage')
@@ -372,7 +372,7 @@ test('with the keyboard alone, a line can be saved, a date chosen and a question
   await page.locator('[aria-live]', { hasText: '删除成功' }).waitFor({ state: 'attached' })
 })
 
-test('if a button disappears when it is pressed, the focus moves to where the person goes on', async () => {
+test('if a button disappears when it is pressed, the focus moves to where the user continues', async () => {
   await store.addGoods({ ProductName: '围裙', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const { page, screen, button } = phoneActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   const pressAndExpectFocus = async (name: string | RegExp, next: string | RegExp, role: 'button' | 'heading' = 'button') => {

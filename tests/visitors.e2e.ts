@@ -35,7 +35,7 @@ const createOfferLine = ({ ProductID, ProductName, Spec, ProductPic: Image }: Pr
 
 const fetchCustomerOrders = () => sender.callApi<GeneralizeOfferOrder[]>('POST', '/generalize/offer/order/list', { Page: 1, PageSize: 20 })
 
-test('a person without an account can scan a poster, confirm a mobile number, and order at the offered price; a double tap sends only one order', async () => {
+test('a visitor without an account can scan a poster, confirm a mobile number and order at the offered price; a double tap sends only one order', async () => {
   const { ID } = await sender.callApi<{ ID: number }>('POST', '/generalize', {
     ...createOfferLine(cup, 9, 6), OfferCount: 6, SalePrice: 10, Introduce: '', IsCopy: true,
   })

@@ -13,7 +13,7 @@ interface Flood {
   method: 'GET' | 'POST' | 'PUT'
   path: (store: SmallStore) => string
   body?: (store: SmallStore) => object
-  /** The expected result in the reply. Requests that are refused at once would measure nothing. */
+  /** The expected result in the reply. Requests that are refused immediately would measure nothing. */
   ret: number
 }
 

@@ -18,7 +18,7 @@ const pageChanges = [
 ] as const
 
 /**
- * Milliseconds from a tap until the next page is drawn and takes taps. With `isSinceReply`, the time counts from the
+ * Milliseconds from a tap until the next page is drawn and accepts taps. With `isSinceReply`, the time counts from the
  * server's last reply.
  */
 const measureTap = (page: Page, name: string, route: string, isSinceReply = false) => page.evaluate(async ([name, route, isSinceReply]) => {
@@ -32,7 +32,7 @@ const measureTap = (page: Page, name: string, route: string, isSinceReply = fals
       target.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, clientX, clientY }))
     }
   }
-  /** Tries with a tap whether the top page takes taps yet. The tap is caught before it presses anything. */
+  /** Tests with a tap whether the top page accepts taps yet. The tap is caught before it presses anything. */
   const reactsToTaps = () => {
     const place = [x, y > innerHeight / 2 ? innerHeight / 3 : innerHeight * 2 / 3] as const
     const target = document.elementFromPoint(...place)
@@ -57,7 +57,7 @@ const measureTap = (page: Page, name: string, route: string, isSinceReply = fals
   return end - Math.max(start, ...isSinceReply ? replyTimes() : [])
 }, [name, route, isSinceReply] as const)
 
-/** Milliseconds from the server's reply to a sign-in until the home page takes taps. */
+/** Milliseconds from the server's reply to a sign-in until the home page accepts taps. */
 const measureSignIn = async (page: Page) => {
   await page.getByRole('button', { name: '立即登录' }).click()
   await page.locator('input[type=password]').fill(password)

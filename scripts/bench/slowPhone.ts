@@ -49,7 +49,7 @@ export const createStoreWithGoodsAndCustomers = async (db: Db, count: number): P
   return { token: openSession(db, owner, StoreID), loginInfo: userRecord(db, owner, StoreID), userId: owner, Mobile, autoLogin: false }
 }
 
-/** Signs a person in on a phone, by storing the data that the app would store. */
+/** Signs a user in on a phone, by storing the data that the app would store. */
 export const signInPhone = (phone: BrowserContext, person: object) => phone.addInitScript(stored => {
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
 }, person)

@@ -3,13 +3,13 @@ import { tablesWithColumn, type Db } from '#server/data/db.ts'
 import type { Call } from '#server/requests/http.ts'
 import { deletePictures } from '#server/uploads/pictures.ts'
 
-/** Whether the person is the operator of any document, in any store. */
+/** Whether the user is the operator of any document, in any store. */
 const hasDocuments = (db: Db, UserID: number) => ['OperatorID', 'Operator'].some(column =>
   tablesWithColumn(db, column).some(table => db.get(`select 1 from "${table}" where "${column}" = ? limit 1`, UserID)))
 
 /**
- * Deletes an account, but no store: the person's own stores must have been erased before. If another store still has documents
- * of this person, only the name stays.
+ * Deletes an account, but no store: the user's own stores must have been erased before. If another store still has documents
+ * of this user, only the name stays.
  */
 export const closeAccount = (call: Call, UserID: number) => {
   const { db } = call

@@ -61,7 +61,7 @@ let nextDrawingTime = 0
 
 /**
  * Normally draws a new image code. This takes 20 ms, in which the server can't do anything else. So if many callers ask at
- * once, it spends at most a tenth of its time on this, and the other callers get codes that were drawn before.
+ * the same time, it spends at most a tenth of its time on this, and the other callers get codes that were drawn before.
  */
 export const createOrReuseImageCode = (): ImageCode => {
   const earlierCode = drawnCodes[randomInt(drawnCodes.length || 1)]

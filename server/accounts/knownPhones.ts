@@ -11,16 +11,16 @@ export const phoneTables = `
     primary key (UserID, Phone)
   ) without rowid;`
 
-/** In minutes. After this time without a sign-in, a phone isn't known any more. */
+/** In minutes. After this time without a sign-in, a phone is no longer known. */
 const lifetime = 90 * minutesPerDay
 
 /** Identifies a caller who tries a password or asks for a code. */
 export type AttemptingCaller = Pick<Call, 'db' | 'UserID' | 'phoneSecret' | 'callerIP'>
 
 /**
- * Returns how the caller is known as a holder of the account: `signIn` if signed in to it, `phone` if somebody has signed in
- * to it on this phone, which sends its own secret. Wrong tries of each are counted apart, so that strangers can't lock the
- * holder out, and neither can a thief with a stolen sign-in lock out people on a known phone.
+ * Returns how the caller is recognised as a holder of the account: `signIn` if signed in to it, `phone` if somebody has
+ * signed in to it on this phone, which sends its own secret. Wrong attempts of each are counted separately, so that
+ * strangers can't lock out the holder, and a thief with a stolen sign-in can't lock out a known phone.
  */
 export const findHolderEvidence = ({ db, phoneSecret, UserID: caller }: AttemptingCaller, UserID: number) => {
   if (caller === UserID) return 'signIn'

@@ -23,7 +23,7 @@ const openShop = async () => {
   db.update('user', { PasswordHash: await hashPassword(ownPassword) }, { UserID: owner })
   const enter = (UserName: string, Password = 'abc123', ask = api) =>
     ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password, RoleID: 4, UserName, Mobile: mobile })
-  /** A phone that signs in by itself also sends the `UserID` for which it has stored the password. */
+  /** A phone that signs in automatically also sends the `UserID` for which it has stored the password. */
   const signIn = async (Password = digestOf('abc123'), UserID?: number) =>
     (await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: mobile, Password, UserID })).Data
   const member = async () => (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === mobile)
@@ -42,7 +42,7 @@ const openShop = async () => {
   /** A number gets only one code a minute. */
   const waitAMinute = () => db.run("delete from attempt where Subject like 'code to %'")
   /**
-   * Proves the number by a code, for a new account (1) or for an existing one (2). Returns the proof, or the reason why no
+   * Proves the number with a code, for a new account (1) or for an existing one (2). Returns the proof, or the reason why no
    * code was sent.
    */
   const prove = async (purpose: 1 | 2) => {
@@ -260,7 +260,7 @@ test('a phone that remembers a former employee\'s password can\'t sign in as a l
   }
   expect(await signIn(undefined, qian)).toBe('用户名或密码错误')
   expect((await signIn(undefined, (await member())?.UserID))?.User).toMatchObject({ UserName: '小李' })
-  // Phones with an older release send no `UserID`.
+  // Older releases of the app send no `UserID`.
   expect((await signIn())?.User).toMatchObject({ UserName: '小李' })
 })
 

@@ -6,27 +6,27 @@ import type { Db } from '#server/data/db.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /*
- * A shop's SIM goes from one employee to the next, so the person who has a phone number now may not be the person whose account
- * has this number. The `State` of the account says how to decide:
+ * A shop's SIM goes from one employee to the next, so the person who has a phone number now may not be the person whose
+ * account has this number. The `State` of the account says how to decide:
  *
- * - `held`: the person registered, works in a store or owns one. A code that is sent to the number proves that this is still the
- *   same person. If an owner enters the number for an employee, this person gets the job, unless they work for another owner.
- *   They may have to accept an invitation first. The password works.
+ * - `held`: the person registered, works in a store or owns one. A code that is sent to the number proves that this is still
+ *   the same person. If an owner enters the number for an employee, this person gets the job, unless they work for another
+ *   owner. They may have to accept an invitation first. The password works.
  * - `left`: an owner created the account, and the person is marked as having left. A code proves that this is still the same
  *   person. The owner has to take them back, or delete them before a new employee can have the number. The password works only
  *   after the person has proved the number.
- * - `free`: an owner created the account, and the person is on no store's list of employees. A code proves only that a new person
- *   has the number. If the owner who created the account enters the number for an employee, it is the same person if the name is
- *   the same, otherwise a new one. The password works.
+ * - `free`: an owner created the account, and the person is on no store's list of employees. A code proves only that a new
+ *   person has the number. If the owner who created the account enters the number for an employee, it is the same person if
+ *   the name is the same, otherwise a new one. The password works.
  *
- * As soon as a new person has the number, the `free` account is closed; its name stays on documents. Only the owner who created it
- * can take the number without a code. Nobody can reset its password. If this owner invites the number, the invitation is for the
- * account's person.
+ * As soon as a new person has the number, the `free` account is closed; its name stays on documents. Only the owner who
+ * created it can take the number without a code. Nobody can reset its password. If this owner invites the number, the
+ * invitation is for the account's person.
  *
  * Phones remember numbers and passwords. So a new person must not get a password that the former one knows.
  *
- * In an account that an owner created nobody can open a first store, because the next person with the number could take over that
- * store. The only exception is a person who `left` and has proved the number since (`mayCreateFirstStore`).
+ * Nobody can open a first store in an account that an owner created, because the next person with the number could take over
+ * that store. The only exception is a person who `left` and has proved the number since (`mayCreateFirstStore`).
  */
 
 /**

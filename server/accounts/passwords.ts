@@ -16,7 +16,7 @@ const deriveHash = (queueKey: string, digest: string, salt: string) => inTurn(qu
 /** For passwords that the server itself sets, as in a demo store. */
 const serverCaller: Pick<Call, 'UserID' | 'callerIP'> = { UserID: 0, callerIP: '' }
 
-/** Phones never send a password, only this MD5 digest of it. */
+/** The app never sends a password, only this MD5 digest of it. */
 export const digestOf = (password: string) => createHash('md5').update(password).digest('hex').toUpperCase()
 
 const digestFormat = /^[0-9A-F]{32}$/
@@ -26,7 +26,7 @@ export const requireDigest = (text: string) => {
   return digestFormat.test(digest) ? digest : refuse('提交的内容有误，请检查后重试', 203)
 }
 
-/** The password of a shared document: phones send its digest, or the password as it was typed. */
+/** The password of a shared document: the app sends its digest, or the password as entered. */
 export const ensureDigest = (sent: string) => digestFormat.test(sent.toUpperCase()) ? sent.toUpperCase() : digestOf(sent)
 
 /** The form in which a password is stored. Nobody can sign in with it, even if they have the database. */
@@ -44,7 +44,7 @@ export const matchesHash = async (queueKey: string, digest: string, storedHash: 
 }
 
 /**
- * Returns whether the password is right. Refuses if the caller has made too many tries, such as ten wrong ones.
+ * Returns whether the password is correct. Refuses if the caller has made too many attempts, such as ten wrong ones.
  * `accountName` is the phone number. Without an `account` it does the same work, so that the time it takes doesn't show
  * whether the number has one.
  */
@@ -57,7 +57,7 @@ export const verifyPassword = async (
   const attemptSource = recognizedBy ?? network
   const strangerLimits = recognizedBy ? [] : [[subject, 200, 60], [`passwords from ${network}`, 100, 10]] as const
   return runExclusive(`${subject} ${attemptSource}`, async () => {
-    // The limit that begins with `any` also counts right passwords, because checking them is as much work for the server.
+    // The limit that begins with `any` also counts correct passwords, because checking them is as much work for the server.
     if (exceedsLimitElseCountAttempt(call, [`${subject} ${attemptSource}`, 10, 10], [`any ${subject} ${attemptSource}`, 60, 10], ...strangerLimits)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
     const isRight = await matchesHash(subject, typedDigest.trim().toUpperCase(), account?.PasswordHash ?? '')
       // The password may have been changed during the check. That has ended all sign-ins with the old one, so no new one may follow.
@@ -67,7 +67,7 @@ export const verifyPassword = async (
   })
 }
 
-/** After the password was changed, earlier wrong tries don't count any more. */
+/** After a password change, earlier wrong attempts no longer count. */
 export const resetPasswordAttempts = (db: Db, accountName: string) => resetAttempts(db, `password ${accountName}`)
 
 /** Without letters and digits that look alike. */

@@ -9,7 +9,7 @@ export const attemptTables = `
 
 type Limit = readonly [subject: string, maxAttempts: number, minutes: number]
 
-/** Subjects contain what callers without a sign-in type, which may be of any length. */
+/** Subjects contain text from callers without a sign-in, which may have any length. */
 const truncateSubject = (subject: string) => subject.slice(0, 100)
 
 /** Whether the subject, such as a phone number, has already used up its attempts. */
@@ -35,7 +35,7 @@ const pendingAttempts = new Map<string, Promise<unknown>>()
 
 /**
  * Runs attempts with the same subject one after the other. Each is counted before its password is checked, so guesses that
- * are sent at the same time all count. A right password resets the count before the next attempt begins.
+ * are sent at the same time all count. A correct password resets the count before the next attempt begins.
  */
 export const runExclusive = <T>(subject: string, attempt: () => Promise<T>): Promise<T> => {
   const ownAttempt = (pendingAttempts.get(subject) ?? Promise.resolve()).then(attempt, attempt)
@@ -45,7 +45,7 @@ export const runExclusive = <T>(subject: string, attempt: () => Promise<T>): Pro
   return ownAttempt
 }
 
-/** Also resets subjects that consist of this one, a blank and more text. */
+/** Also resets subjects that consist of this one, a space and more text. */
 export const resetAttempts = (db: Db, subject: string) =>
   db.run("delete from attempt where Subject = ?1 or Subject between ?1 || ' ' and ?1 || '!'", truncateSubject(subject))
 

@@ -20,7 +20,7 @@ export const sessionTables = `
 /** A token is longer than an app key or the digest of a password, so that a URL shows which of them it contains. */
 export const tokenFormat = /^[0-9a-f]{48}$/
 
-/** In minutes. After this time without a request, a person has to sign in again. */
+/** In minutes. After this time without a request, a user has to sign in again. */
 const lifetime = 90 * minutesPerDay
 
 /**
@@ -53,7 +53,7 @@ export const endSession = (db: Db, token: string) => db.run('delete from session
 export const endOtherSessions = (db: Db, UserID: number, token = '') =>
   db.run('delete from session where UserID = ? and TokenHash <> ?', UserID, hashSecret(token))
 
-/** For a person who leaves the store: they lose access at once. */
+/** For a user who leaves the store: they lose access immediately. */
 export const endUserSessionsInStore = (db: Db, UserID: number, StoreID: number) =>
   db.run('delete from session where UserID = ? and StoreID = ?', UserID, StoreID)
 
@@ -61,7 +61,7 @@ export const endUserSessionsInStore = (db: Db, UserID: number, StoreID: number) 
 export const endOtherSessionsInStore = (db: Db, StoreID: number, token: string) =>
   db.run('delete from session where StoreID = ? and TokenHash <> ?', StoreID, hashSecret(token))
 
-/** Finds the person who has signed in with this token. Stores the `language` of their phone, in which they get text messages. */
+/** Finds the user who has signed in with this token. Stores the `language` of their phone, in which they get text messages. */
 export const findCaller = (db: Db, token: string, language?: LanguageTag): Caller | undefined => {
   const TokenHash = hashSecret(token)
   const row = db.get<{

@@ -11,7 +11,7 @@ import { startTestStore } from '#server/testing/testStore.ts'
 const digest = (sign: string) => sign.repeat(32)
 const key = '0'.repeat(32)
 
-/** A test store, with everything that a person can do on the sign-in page. */
+/** A test store, with everything that a user can do on the sign-in page. */
 const openSignInPage = () => {
   const store = startTestStore({ weChatIdentity: async code => code === 'bad' ? undefined : { OpenID: `wx-${code}`, NickName: '小明' } })
   const ask = <T = unknown>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown) =>
@@ -38,7 +38,7 @@ const openSignInPage = () => {
   return { ...store, ask, signIn, askForSms, smsCode, prove, register }
 }
 
-test('a new person can register, sign in and open a first store, and is in that store at once', async () => {
+test('a new user who registers, signs in and opens a first store is in that store immediately', async () => {
   const { register, signIn, call } = openSignInPage()
   expect(await register('13900000001', digest('A'))).toMatchObject({ ret: 201 })
   const { Data } = await signIn('13900000001', digest('a'))
@@ -66,7 +66,7 @@ test.each([
   expect(reply).toEqual({ ret: 200, Data: -201, ...isMade && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } })
 })
 
-test('a person who registered with the country code 84 can sign in without it, but can\'t register a second account', async () => {
+test('a user who registered with the country code 84 can sign in without it, but can\'t register a second account', async () => {
   const { register, signIn } = openSignInPage()
   await register('84912345678', digest('A'))
   expect((await signIn('0912345678', digest('A'))).Data?.User).toMatchObject({ Mobile: '84912345678' })
@@ -243,7 +243,7 @@ test.each([
     db.update('storeuser', { RoleID: 0 }, { StoreID })
   }, false],
 ] satisfies [string, (shop: ReturnType<typeof openSignInPage>, StoreID: number) => void, boolean][])(
-  'a phone that signs in by itself returns to its last store if it can: it %s',
+  'a phone that signs in automatically returns to its last store if it can: it %s',
   async (_name, change, goesBack) => {
     const shop = openSignInPage()
     const { db, ask, call, signIn, owner, StoreID: usual } = shop
@@ -291,7 +291,7 @@ test('a WeChat identity can be bound to an account with a phone number, but then
   expect((await weChat('ming')).Data?.User?.Mobile).toBe('13900000001')
 })
 
-test('a sign-in through WeChat stores the whole name, also a long one', async () => {
+test('a sign-in through WeChat stores the whole name, even a long one', async () => {
   const WxName = 'Nguyễn Thị Phương Thảo'
   expect(await openSignInPage().ask('POST', '/user/applet/regsiter/login', { Code: 'thao', AppKey: key, WxName }))
     .toMatchObject({ Data: { User: { UserName: WxName } } })
@@ -355,8 +355,8 @@ test('a visitor who proves a phone number gets an account with a store, and the 
     .toMatchObject([204, { StoreID: Data?.StoreID, Role: 1, ShopName: '13900000001' }])
   expect((await visit('13900000001', proof)).ret).toBe(-1)
 
-  // If the visitor has already signed in through WeChat, that account gets the number and the new store, and the visitor is in
-  // the store at once.
+  // If the visitor has already signed in through WeChat, that account gets the number and the new store, and the visitor is
+  // in the store immediately.
   const { Data: known } = await ask<LoginResult>('POST', '/user/applet/regsiter/login', { Code: 'ming', AppKey: key, WxName: '小明' })
   const token = known?.Token ?? ''
   expect((await visit('13900000003', await prove('13900000003', 1), token)).ret).toBe(204)
@@ -386,7 +386,7 @@ test('IPv6 networks with the same first 48 bits share a limit of 120 codes a day
   expect(sms.length).toBe(120)
 })
 
-test('codes that need no image code have limits of their own, so people with the same IP address can still register', async () => {
+test('codes that don\'t need an image code have limits of their own, so people with the same IP address can still register', async () => {
   const { ask, api, owner, register, sms } = openSignInPage()
   const numbers = Array.from({ length: 60 }, (_, index) => String(13900000001 + index))
   await register('13900000001', digest('A'))

@@ -27,8 +27,8 @@ export const requireMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mob
  * 0 accepts any account with this number.
  */
 export const authenticate = async (call: Call, Mobile: string, Password: string, expectedUserID = 0) => {
-  // Only digits are allowed, because wrong tries are counted under the number, a blank and a word such as `phone`. A
-  // stranger who could type all this as the number would use up the tries of the owner's phone.
+  // Only digits are allowed, because wrong attempts are counted under the number, a space and a word such as `phone`. A
+  // stranger who could type all this as the number would use up the attempts of the owner's phone.
   requireMobile(Mobile)
   const [account, other] = accountsByMobile(call.db, Mobile).filter(({ UserID }) => !expectedUserID || UserID === expectedUserID)
   const isPasswordFor = (one?: Account) => verifyPassword(call, one?.Mobile ?? withoutCountryCode(Mobile), Password, one)
@@ -46,13 +46,13 @@ const purposes: Partial<Record<string, Purpose>> = { 1: 'newNumber', 2: 'account
 const findPurposeConflict = ({ db }: Call, Mobile: string, purpose: Purpose): Reply<number> | undefined => {
   const account = findNumberHolderAccount(db, Mobile)
   if (purpose === 'account') return account ? undefined : done(-204)
-  // The owner chose the password of this account, and it stopped working when the employee left. So the person needs a new one.
+  // The owner chose the password of this account, and it stopped working when the employee left. So the employee needs a new one.
   return account && { ...done(-201), ...account.State === 'left' && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } }
 }
 
 /**
  * Limits how often a caller can ask whether a number has an account, so that nobody can try all numbers: no image code is
- * needed here. Phones with the previous release ask without their sign-in.
+ * needed here. The previous release of the app asks without a sign-in.
  */
 const rateLimitsForMobileChecks = (call: Call) => call.UserID
   ? [[`new numbers of ${callerKey(call)}`, 10, minutesPerDay]] as const
@@ -137,7 +137,7 @@ export const signInRoutes = [
     return await sendSmsCode(call, mobile, 'changeNumber', '') === 'sent' ? done() : tooOften
   }, { open: true, isAsync: true, rawText: true }),
 
-  // The code stays valid, because a person who joins a store sends it once more.
+  // The code stays valid, because a user who joins a store sends it again.
   post('/verifycode/sms/check', z.object({ Mobile: text, VerifyCode: text }), (call, { Mobile, VerifyCode }) => {
     const purpose = (['changeNumber', 'joinStore'] as const).find(each => verifySmsCode(call, Mobile, each, undefined, VerifyCode))
     return purpose ? done(createProof(call, Mobile, purpose)) : { ret: 203, Msg: '短信验证码错误' }

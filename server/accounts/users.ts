@@ -44,11 +44,11 @@ export interface Account {
   PasswordHash: string
   /** 0 = an employee who may not sign in. */
   Status: number
-  /** The owner who created the account for an employee; 0 = the person registered. */
+  /** The owner who created the account for an employee; 0 = the user registered. */
   Maker: number
-  /** 0 = an owner has chosen the number and the password, and nobody has proved the number by a code since. */
+  /** 0 = an owner has chosen the number and the password, and nobody has proved the number with a code since. */
   IsProved: number
-  /** 1 = the person has reset a forgotten password, and so proved the number, since they were last marked as having left. */
+  /** 1 = the user has reset a forgotten password, and so proved the number, since they were last marked as having left. */
   IsRegained: number
   IsDemo: number
   /** The first comment in `mobileNumbers.ts` says what each state means for the number. */
@@ -87,17 +87,17 @@ interface NewUser extends Partial<Omit<Account, 'State'>> {
   WxNickName?: string
   Referrer?: number
   ReferrerStoreID?: number
-  /** Where the person heard of the app. */
+  /** Where the user heard of the app. */
   Source?: string
 }
 
 export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('user', { ...user, Created: stamp(now) })
 
-/** The name of an employee until somebody types one. Customers read it on their sales, and must not see the whole phone number. */
+/** The name of an employee until somebody enters one. Customers read it on their sales, and must not see the whole phone number. */
 export const maskedMobile = (Mobile: string) => Mobile.replace(/^(\d{3})\d+(\d{4})$/, '$1****$2')
 
 /**
- * Gives an account to the person who has just proved its number by a code. Until then another person may have used the
+ * Gives an account to the person who has just proved its number with a code. Until then another person may have used the
  * account. If so, `Proved` stores the present time, because what was entered before may not come from the new holder, and
  * the connection with WeChat is removed.
  */
@@ -106,13 +106,13 @@ export const giveAccountToNumberHolder = (
   { UserID, IsProved, State }: Account,
   changes: { PasswordHash: string, IsRegained?: number, Status?: number, DefaultStoreID?: number, Created?: string },
 ) => {
-  // If nobody had proved the number, or the person works nowhere any more, somebody else may have the number by now.
+  // If nobody had proved the number, or the user no longer works anywhere, somebody else may have the number by now.
   const mayBeAnotherPerson = !IsProved || State !== 'held'
   db.update('user', { ...changes, IsProved: 1, ...mayBeAnotherPerson && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
   endOtherSessions(db, UserID)
 }
 
-/** The account as the app stores it, with the person's role in this store. */
+/** The account as the app stores it, with the user's role in this store. */
 export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
   const user = db.get<Omit<User, 'StoreID' | 'MayOpenStore' | 'HasLeft'>>(`
     select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID,
@@ -126,8 +126,8 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
 }
 
 /**
- * Whether the person may open a first store. If an owner created the account, the number may be the shop's: the next employee
- * who gets the SIM could take over the new store. So the person must have left, and have proved the number since.
+ * Whether the user may open a first store. If an owner created the account, the number may be the shop's: the next employee
+ * who gets the SIM could take over the new store. So the user must have left, and have proved the number since.
  */
 export const mayCreateFirstStore = ({ Maker, IsRegained, State }: Account) => !Maker || IsRegained === 1 && State === 'left'
 
@@ -140,9 +140,9 @@ const signInDenied: LoginResult = { Token: '', User: null }
 const maySignIn = ({ Status, IsProved, State }: Account) => Status !== 0 && (IsProved === 1 || State !== 'left')
 
 /**
- * The store that opens after a sign-in. Stores that are open and in which the person has a role come first. Among these, it
- * is the last one on this phone (if the phone signs in by itself), else the person's default store, else the last one on any
- * phone, else the first.
+ * The store that opens after a sign-in. Open stores in which the user has a role come first. Among these, it is the last one
+ * on this phone (if the app signs in automatically), then the user's default store, then the last one on any phone, then the
+ * first.
  */
 const chooseStoreID = (db: Db, UserID: number, phoneStoreID: number) => db.get<{ StoreID: number }>(`
   select store.StoreID from storeuser join store using (StoreID) join user using (UserID)
@@ -151,7 +151,7 @@ const chooseStoreID = (db: Db, UserID: number, phoneStoreID: number) => db.get<{
     store.StoreID = ? desc, store.StoreID = DefaultStoreID desc, store.StoreID = LastStoreID desc, store.StoreID
   limit 1`, UserID, phoneStoreID)?.StoreID ?? 0
 
-/** Opens a session. `phoneStoreID` is the store that was open last on the phone, if the app signs in by itself; otherwise 0. */
+/** Opens a session. `phoneStoreID` is the store to return to: the last one on this phone if the app signs in automatically, otherwise 0. */
 export const signIn = (call: Call, account: Account, phoneStoreID = 0): LoginResult => {
   const { db } = call
   const { UserID } = account
@@ -164,7 +164,7 @@ export const signIn = (call: Call, account: Account, phoneStoreID = 0): LoginRes
   })
 }
 
-/** Goes on with the caller's session, under the same conditions as a new sign-in. */
+/** Continues the caller's session, under the same conditions as a new sign-in. */
 export const resumeSession = ({ db, UserID, StoreID: previousStoreID, token }: Call): LoginResult => {
   if (!maySignIn(requireUserAccount(db, UserID))) return signInDenied
   const StoreID = chooseStoreID(db, UserID, previousStoreID)

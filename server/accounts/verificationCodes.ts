@@ -40,7 +40,7 @@ const lifetime = 10
 
 const randomDigits = (length: number) => String(randomInt(10 ** length)).padStart(length, '0')
 
-/** Returns the id of the image code. The code that it replaces isn't valid any more. */
+/** Returns the id of the image code. The code that it replaces is no longer valid. */
 export const saveImageCode = ({ db }: Call, previousGuid: string, Code: string) => {
   db.run('delete from imagecode where Created < ?', steadyTime(db, lifetime))
   const Guid = db.get('select 1 from imagecode where Guid = ?', previousGuid) ? previousGuid : randomUUID()
@@ -48,7 +48,7 @@ export const saveImageCode = ({ db }: Call, previousGuid: string, Code: string) 
   return Guid
 }
 
-/** A wrong try ends an image code. A right one may be repeated, because its reply may get lost. */
+/** A wrong attempt invalidates an image code. A correct one may be repeated, because its reply may get lost. */
 export const verifyImageCode = ({ db }: Call, Guid: string, typedCode: string): boolean => {
   const isRight = db.run(
     "update imagecode set Passed = 1 where Guid = ? and Code = ? and Code <> '' and Created >= ?",
@@ -79,8 +79,8 @@ export const sendSmsCode = async (call: Call, Mobile: string, purpose: Purpose, 
   const account = findNumberHolderAccount(db, Mobile)
   const network = networkOf(call)
   const recognizedBy = account && findHolderEvidence(call, account.UserID)
-  // A person who changes their number counts by their account, not by their network. The limits for strangers apply to them
-  // too, because the new number may be anybody's.
+  // A user who changes their number is limited by account, not by network. The limits for strangers apply to them too,
+  // because the new number may be anybody's.
   const senderKey = recognizedBy ?? (purpose === 'changeNumber' ? callerKey(call) : network)
   const [limitName, maxPerDay] = purposesWithoutImageCode.includes(purpose) ? [`${purpose} codes`, 500] : ['codes', 2000]
   const strangerLimits = recognizedBy ? [] : [
@@ -114,25 +114,25 @@ export const sendSmsCode = async (call: Call, Mobile: string, purpose: Purpose, 
 }
 
 /**
- * Returns whether the typed verification code is right. After five wrong tries the code stops working for the caller's
- * network, and only after fifty for everybody: a stranger can't take it from the person who waits for it. `contextID` is what
- * the code was sent for, such as the id of a solved image code or of a store; undefined accepts any.
+ * Returns whether the entered verification code is correct. After five wrong attempts the code stops working for the
+ * caller's network, and only after fifty for everybody, so that a stranger can't invalidate the owner's code. `contextID` is
+ * what the code was sent for, such as the id of a solved image code or of a store; undefined accepts any.
  */
 export const verifySmsCode = (call: Call, Mobile: string, purpose: Purpose, contextID: string | undefined, typedCode: string): boolean => {
   const { db } = call
   const sentCodeSql = 'Mobile = ? and Purpose = ? and Ticket = coalesce(?, Ticket) and Created >= ? and Misses < 50'
   const missLimit = [`misses for ${Mobile} ${purpose} ${networkOf(call)}`, 5, lifetime] as const
   const values = [Mobile, purpose, contextID, steadyTime(db, lifetime)]
-  // An empty field doesn't count as a wrong try.
+  // An empty field doesn't count as a wrong attempt.
   if (!typedCode.trim() || isRateLimited(call, missLimit)) return false
   if (db.get(`select 1 from sentcode where ${sentCodeSql} and Code = ?`, ...values, typedCode.trim())) return true
-  // If no code was sent to this number, wrong tries aren't counted.
+  // If no code was sent to this number, wrong attempts aren't counted.
   if (db.run(`update sentcode set Misses = Misses + 1 where ${sentCodeSql}`, ...values)) exceedsLimitElseCountAttempt(call, missLimit)
   return false
 }
 
 /**
- * Returns the id of a proof, which the phone sends with its next request in place of the code. A new proof replaces the last
+ * Returns the id of a proof, which the app sends with its next request in place of the code. A new proof replaces the last
  * one, so that repeated checks of a code don't fill the database.
  */
 export const createProof = ({ db }: Pick<Call, 'db'>, subject: string, purpose: Purpose) => {
@@ -146,7 +146,7 @@ const isValidProofSql = 'Guid = ? and Purpose = ? and Subject = coalesce(?, Subj
 
 const refuseProof = () => refuse('验证已失效，请重新获取')
 
-/** Called before a new password is hashed: that takes long, and strangers could keep the server busy with it. */
+/** Called before a new password is hashed: hashing takes long, and strangers could keep the server busy with it. */
 export const checkProof = ({ db }: Call, Guid: string, purpose: Purpose, subject: string) => {
   if (!db.get(`select 1 from proof where ${isValidProofSql}`, Guid, purpose, subject, steadyTime(db, lifetime))) refuseProof()
 }

@@ -36,7 +36,7 @@ const bindWeChat = (call: Call, OpenID: string, UserID: number, WxNickName: stri
   if (holder && holder.UserID !== UserID) {
     const inUse = holder.Mobile || db.get('select 1 from storeuser where UserID = ?', holder.UserID)
     if (inUse) refuse('该微信已绑定其他账号', 203)
-    // The other account was created by a sign-in through WeChat, and the person has no store in it.
+    // The other account was created by a sign-in through WeChat, and its user has no store.
     closeAccount(call, holder.UserID)
   }
   db.update('user', { WxAppOpenID: OpenID, WxNickName }, { UserID })
@@ -52,7 +52,7 @@ const signInOrCreateProof = (call: Call, OpenID: string): LoginResult => {
 const signInOrRegister = (call: Call, OpenID: string, name: string, phoneStoreID?: number) =>
   signIn(call, findAccountByWeChat(call.db, OpenID) ?? requireUserAccount(call.db, addWeChatUser(call, OpenID, name)), phoneStoreID)
 
-/** For an account without a phone number: adds a number that the person has proved, and a password. */
+/** For an account without a phone number: adds a number that the user has proved, and a password. */
 export const addMobileToAccount = (
   call: Call,
   UserID: number,

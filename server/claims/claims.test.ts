@@ -91,14 +91,14 @@ test('employees can change only their own claims, and only until these are reimb
   expect([await save({ ID: 2, Price: 1 }), await remove(2)]).toEqual([-403, -403])
 
   await api('PUT', '/expenses/invoice', claim({ ID: 1, Status: 1 }))
-  // The employee can't change the reimbursed claim any more: not by an edit, not by sending its first form again, and not by deleting it.
+  // The employee can no longer change the reimbursed claim: not by an edit, not by sending its first form again, and not by deleting it.
   expect([await save({ ID: 1 }), await save({ RequestID: 'mine', Price: 9 }), await remove(1), readBalances().cash])
     .toEqual([-403, -1, -403, -48.5])
   await api('PUT', '/expenses/invoice', claim({ ID: 1 }))
   expect(await remove(1)).toBe(200)
 })
 
-test('an invalid expense claim is refused with its reason, and moves no money', async () => {
+test('an invalid expense claim is refused with the reason, and doesn\'t move any money', async () => {
   const { api, readBalances, claim, list } = await open()
   const wrong: [object, string][] = [
     [{ Price: 0 }, '请输入正确的金额'],
@@ -131,7 +131,7 @@ test('expense claims are found by day, item, employee, status and remark', async
     ClerkID: colleague, ExpensesInvoiceTypeID: 2, ExpensesTime: midnight('2024-05-07'), Desc: '工作餐', Status: 1,
   }))
   const found = async (asked: object) => (await list(asked)).map(({ ID }) => ID)
-  // Phones send `Start` as 0:00 in UTC on the first day, and `End` as 16:00 in UTC on the last day.
+  // The app sends `Start` as 0:00 in UTC on the first day, and `End` as 16:00 in UTC on the last day.
   const days = (from: string, to: string) => ({ Start: midnight(from), End: midnight(to) + 57600 })
   expect(await Promise.all([
     {}, days('2024-05-06', '2024-05-06'), days('2024-05-07', '2024-05-31'),
@@ -163,7 +163,7 @@ test('a store can add and delete items for claims, except for those in use or sh
   expect(await items()).toEqual(builtIn)
 })
 
-test('the employees to choose from for a claim begin with the caller, and the suggested remarks end with the latest one', async () => {
+test('for a new claim, the list of employees begins with the caller, and the suggested remarks end with the latest one', async () => {
   const { api, claim, addEmployee } = await open()
   const { api: own } = addEmployee(4, '阿强')
   const clerks = await own<ExpensesClerk[]>('POST', '/expenses/clerk/pagelist', { IsJob: -1, PageSize: 10, Page: 1 })

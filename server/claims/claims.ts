@@ -47,12 +47,12 @@ export const claimTables = `
 
 const reimbursedStatus = 1
 
-/** Phones send Unix seconds here. Years with more than four digits are refused. */
+/** The app sends Unix seconds here. Years with more than four digits are refused. */
 const unixTime = int.transform(seconds => seconds < 0 || seconds >= 253_402_300_800 ? refuse('这个日期不存在，请重新选择') : seconds)
 
 /**
- * Phones send a day as its midnight in UTC, whatever their time zone. For any other time, the day in the store's time zone
- * counts. 0 = no day.
+ * The app sends a day as its midnight in UTC, whatever the phone's time zone. For any other time, the day in the store's
+ * time zone counts. 0 = no day.
  */
 const toClaimDay = (time: number) => {
   if (!time) return ''
@@ -60,7 +60,7 @@ const toClaimDay = (time: number) => {
   return (time % 86400 ? stamp(date) : date.toISOString()).slice(0, 10)
 }
 
-/** Phones send the last day as 16:00 in UTC, when the next day has already begun in China. So the day in UTC counts. */
+/** The app sends the last day as 16:00 in UTC, when the next day has already begun in China. So the day in UTC counts. */
 const toSearchDay = (time: number) => time ? new Date(time * 1000).toISOString().slice(0, 10) : ''
 
 interface StoredClaim extends Pick<ExpensesInvoice, 'UserID' | 'UserName' | 'ClerkID' | 'ClerkUserName' | 'Status' | 'Desc' | 'Version'> {
@@ -90,7 +90,7 @@ const paymentTimeOf = ({ now }: Call, OrderDate: string, before?: StoredClaim) =
   return before ? stamp(now) : OrderDate + stamp(now).slice(10)
 }
 
-/** Employees can change and delete their own claims until these are reimbursed. All else needs a right. */
+/** Employees can change and delete their own claims until these are reimbursed. Everything else needs a right. */
 const isOwnUnpaidClaim = ({ UserID }: Call, claim: StoredClaim) => claim.UserID === UserID && claim.Status !== reimbursedStatus
 
 const saveClaim = (call: Call, OrderID: number, claim: z.infer<typeof sentClaim>, before = findClaim(call, OrderID)) => {

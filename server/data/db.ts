@@ -32,7 +32,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   sqlite.exec(`pragma temp_store = ${readOnly ? 'file' : 'memory'}`)
   // The cache, in KiB. Reports keep a busy month in memory; all other requests need the same few pages again and again.
   sqlite.exec(`pragma cache_size = ${readOnly ? -32000 : -12000}`)
-  // Measures the tables: else queries on a large store use the wrong index.
+  // Measures the tables, otherwise queries on a large store use the wrong index.
   if (!readOnly) sqlite.exec('pragma optimize = 0x10002')
   sqlite.function('folded', { deterministic: true }, text => foldForSearch(String(text ?? '')))
   sqlite.function('withoutUnseen', { deterministic: true }, text => removeInvisibleCharacters(String(text)))
@@ -79,7 +79,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
 
     /**
      * For writes that aren't important, such as when a session was last used: on a full disk they are skipped, so that
-     * people can go on reading.
+     * reading still works.
      */
     tryRun: (sql: string, ...values: Value[]) => {
       const isPart = sqlite.isTransaction

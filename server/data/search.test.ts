@@ -7,7 +7,7 @@ import { anyContainsSql } from '#server/data/search.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
-test('a search for products and customers ignores capitals, accents and blanks, and products are sorted by name', async () => {
+test('a search for products and customers ignores capitals, accents and spaces, and products are sorted by name', async () => {
   const { api } = startTestStore()
   for (const ProductName of ['Yến sào', 'Đường trắng', 'Âm trà', 'Bún 100%', '可口可乐 330ml']) {
     await api('POST', '/product', { ProductName, Status: true })
@@ -27,7 +27,7 @@ test('a search for products and customers ignores capitals, accents and blanks, 
   }
 })
 
-test('a search for a Uyghur word finds it in the spelling of every keyboard, also without the letter ئ', async () => {
+test('a search for a Uyghur word finds it in the spelling of every keyboard, even without the letter ئ', async () => {
   const { api } = startTestStore()
   for (const ProductName of ['كىتاب', 'قەھۋە', 'مۇئەللىم چېيى']) await api('POST', '/product', { ProductName, Status: true })
   const find = async (Name: string) =>

@@ -108,7 +108,7 @@ test('a purchase can\'t be edited or deleted while a payment settles it', async 
   expect(await api('PUT', '/purchaseorder', purchase)).toEqual({ ret: 204 })
 })
 
-test('freight is booked when its purchase is saved, and taken back when the purchase is deleted', async () => {
+test('freight is booked when its purchase is saved, and reversed when the purchase is deleted', async () => {
   const { api, readBalances, supplier, goods, cash, bank } = await startFilledTestStore()
   const fee = (Pay: number, PurchaseExpressFeeID = 0) => api<number>('POST', '/purchaseexpressfeepost', {
     PurchaseExpressFeeID, Pay, SettleAccountID: bank, SupplierID: supplier,
@@ -135,14 +135,14 @@ test('freight is booked when its purchase is saved, and taken back when the purc
   expect([(await api('DELETE', `/supplier/${supplier}`)).ret, (await api('DELETE', `/settleaccount/${bank}`)).ret]).toEqual([200, 200])
 })
 
-test('the express fee of a sale is taken back when the sale is deleted', async () => {
+test('the express fee of a sale is reversed when the sale is deleted', async () => {
   const { api, readBalances, goods, cash } = await startFilledTestStore()
   const before = readBalances()
   await api('POST', '/salesorderinfo', {
     SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [createLine(goods, 1, 10)],
   })
   await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF1', CustomerName: '陈女士', Pay: 8, SettleAccountID: cash })
-  // A colleague who began a new express note at the same time sends no express fee: the stored fee stays.
+  // A colleague who began a new express note at the same time doesn't send an express fee: the stored fee stays.
   await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF2', Before: { ExpressID: '' } })
   expect(await api('GET', '/expressorder/1')).toMatchObject({ Data: { ExpressID: 'SF2', Pay: 8 } })
   // The express fee is listed under the customer of the sale, even if the express note names another person.

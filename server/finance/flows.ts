@@ -20,7 +20,7 @@ export const moneyMovementsSql = `movement join posting using (StoreID, Kind, Or
 const itemNameSql = `coalesce(IncomeTypeName, ExpenditureTypeName, case Kind when 'SRD' then '其他收入' when 'ZCD' then '其他支出' end)`
 const titleColumns = `Kind, ${itemNameSql} as item, coalesce(incometype.Icon, expendituretype.Icon) as itemIcon`
 
-/** Leaves out typed opening balances and transfers between accounts, which are neither incomes nor expenses. */
+/** Leaves out manually entered balances and transfers between accounts, which are neither incomes nor expenses. */
 const incomeAndExpenseCondition = (StoreID: number): Condition => [`movement.StoreID = ? and Account = 'account' and Kind not in ('QC', 'ZZ')`, StoreID]
 
 export const latestFirstSql = 'movement.OrderDate desc, Kind, OrderID desc'
@@ -56,7 +56,7 @@ const findRecharge = ({ db, StoreID }: Call, OrderID: number) =>
 
 export type StoredFund = TitleFields & Omit<IncomeExpenseOrder, 'OrderType' | 'OrderTypeName' | 'Name' | 'Icon' | 'IsReturn'>
 
-/** Converts a row with `fundColumnsSql` into what phones expect, so that a document opens in the same way from every list. */
+/** Converts a row with `fundColumnsSql` into what the app expects, so that a document opens in the same way from every list. */
 export const toFundRow = (call: Call, { Kind, item, itemIcon, ...row }: StoredFund): IncomeExpenseOrder => {
   const { name, Icon, fund = Kind, IsReturn = 0 } = findFundTitle({ Kind, item, itemIcon }, row.Pay)
   return { ...row, OrderType: fund, OrderTypeName: name, Name: name, Icon, IsReturn, ...Kind === 'CZD' && findRecharge(call, row.OrderID) }

@@ -36,7 +36,7 @@ const sentRecharge = z.object({
   CustomerID: int, PayType: int, Pay: money, GrantMoney: money, GrantPoints: num, MayOverdraw: flag.optional(), RequestID: text,
 })
 
-/** What the store grants on top of a recharge goes to the card and the points, but not to a settle account. */
+/** What the store grants on top of a recharge goes to the card and the points, but to no cash or bank account. */
 const rechargeMovements = (
   { CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sentRecharge>, 'RequestID' | 'MayOverdraw'>,
 ): Movement[] => [accountMovement(PayType, Pay), cardMovement(CustomerID, Pay + GrantMoney), pointsMovement(CustomerID, GrantPoints)]
@@ -61,9 +61,9 @@ const rechargeCard = (call: Call, { RequestID, MayOverdraw, ...order }: z.infer<
     Kind: 'CZD', OrderID, OrderDate: row.OrderDate, OperatorID, RequestID,
     Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
   }, rechargeMovements(row))
-  // A colleague may have refunded the balance since this person's page was loaded. `MayOverdraw` says whether the person has
-  // agreed to refund more than the card holds. Older phones also ask, but don't send the answer, so their refunds are
-  // accepted.
+  // A colleague may have refunded the balance since the caller's page was loaded. `MayOverdraw` says whether the caller has
+  // agreed to refund more than the card holds. Older releases of the app also ask, but don't send the answer, so their
+  // refunds are accepted.
   if (MayOverdraw === 0 && findOverdraft(changes, 'card')) refuse('会员卡余额刚有变动，请核对后再退款', -409)
   sendChangeAlerts(call, changes)
 }

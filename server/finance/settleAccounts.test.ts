@@ -16,7 +16,7 @@ const shop = () => {
   return { ...store, list, named }
 }
 
-test('a typed account balance changes it by the difference to the shown one, so money received since then stays', async () => {
+test('entering a new account balance adds its difference to the one shown, so money received since then is kept', async () => {
   const { api, db, StoreID, named } = shop()
   const loaded = await named('微信')
   book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [accountMovement(loaded?.SettleAccountID ?? 0, 10)])
@@ -24,12 +24,12 @@ test('a typed account balance changes it by the difference to the shown one, so 
   expect((await named('微信支付'))?.Balance).toBe(10)
   await api('PUT', '/settleaccount', { ...loaded, Balance: '100.50', Before: { Balance: 0 } })
   expect((await named('微信支付'))?.Balance).toBe(110.5)
-  // Without `Before`, the server doesn't know which balance the person saw, so it changes nothing.
+  // Without `Before`, the server doesn't know which balance the caller saw, so it changes nothing.
   await api('PUT', '/settleaccount', { ...loaded, Balance: 7 })
   expect((await named('微信'))?.Balance).toBe(110.5)
 })
 
-test('an account with a huge balance can be renamed, but a typed balance that is too large is refused', async () => {
+test('an account with a huge balance can be renamed, but entering a balance that is too large is refused', async () => {
   const { api, db, StoreID, named } = shop()
   const full = (await named('微信'))?.SettleAccountID ?? 0
   for (const OrderID of [1, 2]) book({ db, StoreID }, { Kind: 'XSD', OrderID, OrderDate: '2024-05-01' }, [accountMovement(full, 9e9)])

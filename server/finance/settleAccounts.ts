@@ -46,7 +46,7 @@ const requireAccount = ({ db, StoreID }: Call, SettleAccountID: number) =>
 
 const record = z.object({
   SettleAccountID: int, SettleAccountName: text, AccountTypeID: int.pipe(z.number().min(1).max(6)), AccountName: text,
-  // Phones send 0 if there is no account number.
+  // The app sends 0 if there is no account number.
   Account: text.transform(number => number === '0' ? '' : number),
   Balance: balance.transform(cents), QRCode: pictures, UseQRCode: flag, IsDefault: flag,
 })

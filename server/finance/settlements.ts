@@ -96,8 +96,8 @@ const sentSettlement = z.object({
 
 /**
  * Marks documents as settled by a receipt or payment, which is already booked. Their own `Pay` doesn't change. The amount
- * must be what they leave unpaid, or all that the party owes if that is less. An edit may keep the amount with which it
- * first settled the same documents (`previousAmount`).
+ * must be what they leave unpaid, or everything that the party owes if that is less. An edit may keep the amount with which
+ * it first settled the same documents (`previousAmount`).
  */
 const settleDocumentsInFull = (
   call: Call,

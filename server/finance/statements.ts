@@ -33,7 +33,7 @@ const receivedAmountSql = `
   ), 2)`
 
 /**
- * The customer's debt before the period and at its end. Typed opening balances (`QC`) count from the beginning, whenever
+ * The customer's debt before the period and at its end. Manually entered balances (`QC`) count from the beginning, whenever
  * they were entered.
  */
 const balancesSql = `

@@ -60,7 +60,7 @@ test('the product list filters by text, category, stock and warehouse, sorts, an
   expect((await api<ProductPage>('POST', '/product/list/page/v2', { ...query, Page: 9 })).Data?.Products).toEqual([])
 })
 
-test('a search lists the product with exactly the typed number before those whose bar code contains it', async () => {
+test('a search for a product number lists the exact match before products whose bar code contains it', async () => {
   const { api, add } = shop()
   await add('阿胶', { BarCode: '6901028' })
   await add('枣', { ProductNumber: 'A6901' })
@@ -71,7 +71,7 @@ test('a search lists the product with exactly the typed number before those whos
   }
 })
 
-test('for a product without a purchase price, product lists have the price that was paid last', async () => {
+test('product lists show the last price paid for products without a purchase price', async () => {
   const { api, add } = shop()
   const [priced, bare] = [await add('茶杯', { PurchaseCost: 2 }), await add('茶壶', { BarCode: '6901' })]
   const SupplierID = Number((await api('POST', '/supplier', { SupplierName: '瓷厂' })).Data)
@@ -85,7 +85,7 @@ test('for a product without a purchase price, product lists have the price that 
   expect(await api('POST', '/productbybarcode', '6901')).toMatchObject({ Data: { LastPaid: 17 } })
 })
 
-test('saving an old copy of a product changes only the edited fields, and adds the typed change of the unit cost to the latest cost', async () => {
+test('saving an old copy of a product changes only the edited fields, and adds the change of the unit cost to the latest cost', async () => {
   const { db, StoreID, add, read, api } = shop()
   const id = await add('茶杯', { Amount: 10, PurchaseCost: 2 })
   const loaded = await read(id)
@@ -134,7 +134,7 @@ test('the value of the stock is the amount paid, even if the cost of one piece h
   expect(await api('POST', '/product/list/page/v2', { Page: 1, PageSize: 20 })).toMatchObject({ Data: { Stat: { TotalCost: 4799 } } })
 })
 
-test('deleting an old sale returns no stock to a product that has lost its stock tracking', async () => {
+test('deleting an old sale doesn\'t return stock to a product that has lost its stock tracking', async () => {
   const { add, read, api } = shop()
   const id = await add('茶杯', { Amount: 10 })
   const line = { ProductID: id, Amount: 3, Price: 1, TotalPrice: 3, TotalPriceFinal: 3 }

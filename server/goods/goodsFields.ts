@@ -12,7 +12,7 @@ interface GoodsFields {
 
 /**
  * Fills in what a line doesn't say about its product: from the stored line (`before`), or from the product itself. Adds the
- * unit cost. For a product that was never bought, this is the purchase price typed in its record.
+ * unit cost. For a product that was never bought, this is the purchase price entered in its record.
  */
 export const requireProductFieldsOfLine = (
   { db, StoreID }: Call, line: Partial<GoodsFields> & { ProductID: number }, before?: Partial<GoodsFields>,

@@ -15,8 +15,8 @@ import { pageReply } from '#server/requests/listQuery.ts'
 const categoryInitialsSql = '(select Initials from producttype where producttype.ProductTypeID = product.ProductTypeID)'
 
 /**
- * SQL for the sort orders, by the number that phones send as `OrderBy`. For 5 and others that aren't listed here, the newest
- * products come first.
+ * SQL for the sort orders, by the number that the app sends as `OrderBy`. For 5 and others that aren't listed here, the
+ * newest products come first.
  */
 const sortOrders: Record<number, string> = {
   1: 'Amount desc',
@@ -141,7 +141,7 @@ export const goodsLists = [
   }, everyone),
 
   /**
-   * Further pages of the list above, for phones that go on reading all products in the background. `isSlowRead` keeps this
+   * Further pages of the list above, for phones that keep reading all products in the background. `isSlowRead` keeps this
    * from holding up requests at the counter.
    */
   post('/product/warehouse/list/rest', query, (call, asked) => warehouseGoodsReply(call, asked), { ...everyone, isSlowRead: true }),
@@ -173,7 +173,7 @@ export const goodsLists = [
   }, everyone),
 
   /**
-   * Before it saves a sale or a reservation, a phone asks whether a price is below cost. The reply doesn't contain the
+   * Before it saves a sale or a reservation, the app asks whether a price is below cost. The reply doesn't contain the
    * costs, since not all sellers may see them.
    */
   post('/product/belowcost', pricedLineFields, (call, lines) => done<Flag>(hasLineBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),

@@ -4,7 +4,7 @@ import { anyContainsSql } from '#server/data/search.ts'
 
 export type ProductRow = Omit<Product, 'Status' | 'IsMaterial'> & { Status: number, IsMaterial: number }
 
-/** Phones expect booleans where the table has 0 and 1. */
+/** The app expects booleans where the table has 0 and 1. */
 export const toProduct = (row: ProductRow): Product => ({ ...row, Status: Boolean(row.Status), IsMaterial: Boolean(row.IsMaterial) })
 
 const amountSql = (units: string) => `iif(product.IsZeroStock = 1, 0, (${units}) / 10000.0)`
@@ -38,7 +38,7 @@ export const listColumns = `
   UnitCost, PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock,
   IsZeroStock, Status, IsMaterial, ProductPic, Description`
 
-/** Whether the product has this bar code, also in another form, such as with a 0 before it. */
+/** Whether the product has this bar code, even in another form, such as with a 0 before it. */
 export const hasBarCodeSql = (code: string) => `(BarCode <> '' and BarCode in (select value from json_each(readAs(${code}))))`
 
 /** Whether the name, another searchable column or the bar code of a product matches the text. An empty text matches all. */

@@ -7,7 +7,7 @@ import { checkNameIsUnique, upsertRecord, earlierRecordID, deleteRowsOfEarlierTr
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
-/** Returns the id of the unit with this name, and adds the unit if it is new. Another person may have just added the same one. */
+/** Returns the id of the unit with this name, and adds the unit if it is new. Another user may have just added the same one. */
 export const findOrAddUnit = (call: Pick<Call, 'db' | 'StoreID' | 'submission'>, UnitName: string) =>
   call.db.get<Unit>('select * from unit where StoreID = ? and UnitName = ?', call.StoreID, UnitName)?.UnitID
   ?? upsertRecord(call, 'unit', { UnitID: 0 }, { UnitName })

@@ -3,7 +3,7 @@ import type { Call } from '#server/requests/http.ts'
 
 /**
  * Documents and templates that may contain a product, in the order in which they are checked. The number of the first match
- * is the reply's `Amount`, by which the phone names the reason.
+ * is the reply's `Amount`, which tells the app the reason.
  */
 const usageCodes: readonly (readonly [Amount: number, tables: readonly string[]])[] = [
   [-1, ['saleorderproduct']],

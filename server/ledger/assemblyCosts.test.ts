@@ -33,7 +33,7 @@ const openWorkshop = async () => {
   }
 }
 
-test('correcting the price of a part corrects the assembled product, its sale, its loss and the set made with it', async () => {
+test('correcting the price of a part corrects the cost of the assembled product, its sale, its loss and the set made with it', async () => {
   const { api, add, buy, sell, assemble, costs, profits } = await openWorkshop()
   const [phone, battery, renewed, set] = [
     await add('旧手机'), await add('电池', { Amount: 9, UnitCost: 60 }), await add('翻新手机'), await add('套装'),
@@ -69,7 +69,7 @@ test('correcting a purchase price also corrects the cost of a product that was a
   expect(costs(tea, gift)).toEqual([10.8, 15])
 })
 
-test('an assembly that is sent again with changes leaves no costs of its first try', async () => {
+test('an assembly that is sent again with changes doesn\'t leave costs from its first try', async () => {
   const { add, buy, assemble, costs } = await openWorkshop()
   const [part, made] = [await add('零件', { Amount: 100, UnitCost: 10 }), await add('成品')]
   await buy('2024-05-05', [[part, 100, 30]])

@@ -4,8 +4,8 @@ import { shareOut, sumOf } from '#server/data/amounts.ts'
 import type { StoreContext } from '#server/ledger/movements.ts'
 
 /**
- * A position in the order in which stock comes in. `AssembleID` is 0 for purchases and all else: at the same date and time
- * they come before assemblies.
+ * A position in the order in which stock comes in. `AssembleID` is 0 for everything except assemblies, which come last at
+ * the same date and time.
  */
 export interface Moment {
   OrderDate: string
@@ -21,8 +21,8 @@ export const findAssembliesUsing = ({ db, StoreID }: StoreContext, ProductID: nu
   where StoreID = ? and ProductID = ? and Type = 0 and (OrderDate, AssembleID) > (?, ?)`, StoreID, ProductID, OrderDate, AssembleID)
 
 /**
- * The cost of a part that was used before it had any cost: its first price that doesn't come from an assembly, else the
- * typed `PurchaseCost`.
+ * The cost of a part that was used before it had any cost: its first price that doesn't come from an assembly, otherwise its
+ * `PurchaseCost`.
  */
 const findFallbackUnitCost = ({ db, StoreID }: StoreContext, ProductID: number): number => db.get<{ Price: number }>(`
   select coalesce((

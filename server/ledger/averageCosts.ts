@@ -7,7 +7,7 @@ import type { StoreContext, Movement, PostingKind } from '#server/ledger/movemen
  * A product costs the moving average of what came in: each purchase mixes its price into the cost of the stock that it
  * meets. Sales, returns, transfers and losses leave the average alone. A step is a row of `goodscost`: the average from one
  * moment on. A document changes the average from its own date on, so the recalculation begins there and corrects everything
- * that was sold or lost since. Costs depend on the stored documents alone, not on the order in which they were typed,
+ * that was sold or lost since. Costs depend on the stored documents alone, not on the order in which they were entered,
  * corrected or deleted.
  */
 interface CostStep extends Moment {
@@ -87,7 +87,7 @@ const includeArrivalsAndFindCost = (recalculation: Recalculation, end?: Moment) 
     const last = recalculation.steps.at(-1)
     const cost = (last ?? recalculation.before)?.UnitCost
     const held = Math.max(Held, 0)
-    // A price without a quantity replaces the average: a person typed the cost, or the product has no stock tracking.
+    // A price without a quantity replaces the average: a user entered the cost, or the product has no stock tracking.
     const UnitCost = cost === undefined || Units <= 0 ? Price : (held * cost + Units * Price) / (held + Units)
     if (last && !isAfter(arrival, last)) last.UnitCost = UnitCost
     else recalculation.steps.push({ OrderDate, AssembleID, UnitCost })
@@ -110,7 +110,7 @@ const saveRecalculation = (context: StoreContext, ProductID: number, recalculati
   db.run('delete from goodscost where StoreID = ? and ItemID = ? and OrderDate >= ?', StoreID, ProductID, changed)
   for (const step of steps) if (step.OrderDate >= changed) db.insert('goodscost', { ...step, StoreID, ItemID: ProductID })
   db.update('product', { UnitCost: (steps.at(-1) ?? before)?.UnitCost ?? 0 }, { StoreID, ProductID })
-  // The first cost of a product also applies to all that was sold or lost before it, so correct these too.
+  // The first cost of a product also applies to everything that was sold or lost before it, so correct these too.
   const since = before || firstChange ? changed : ''
   recalculateSaleCosts(context, ProductID, since)
   recalculateLossCosts(context, ProductID, since)

@@ -3,7 +3,7 @@ import type { StoreContext } from '#server/ledger/movements.ts'
 
 /**
  * SQL for the cost of one piece at a moment. A product that was sold before any came in costs what the first purchase did; a
- * free purchase counts as cost 0. Without any purchase it is the typed `PurchaseCost`, or 0 for products without stock
+ * free purchase counts as cost 0. Without any purchase it is the product's `PurchaseCost`, or 0 for products without stock
  * tracking, which aren't bought.
  */
 const unitCostSql = (StoreID: string, ProductID: string, moment: string) => {
@@ -20,7 +20,7 @@ export const findUnitCost = ({ db, StoreID }: StoreContext, ProductID: number, m
 /** Sales and sales returns: the table with the lines, then the one with the documents and their totals. */
 const saleTables = [['saleorderproduct', 'salesorder'], ['salesreturnorderproduct', 'salesreturnorder']] as const
 
-/** More lines at once would hold up all other requests for too long. Most products never have so many. */
+/** More lines in one go would hold up all other requests for too long. Most products never have so many. */
 const maxLinesAtOnce = 5000
 
 /**

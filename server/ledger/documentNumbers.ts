@@ -12,8 +12,8 @@ export const findNextNumber = ({ db, StoreID }: StoreContext, Kind: PostingKind)
   )?.OrderID ?? 0) + 1
 
 /**
- * Returns the number for a new document. If the reply was lost, the phone sends the form again with the same `RequestID`:
- * the document keeps its number, and corrections are saved over it if the caller `mayEdit` it.
+ * Returns the number for a new document. If the reply was lost, the app sends the form again with the same `RequestID`: the
+ * document keeps its number, and corrections are saved over it if the caller `mayEdit` it.
  */
 export const assignNumber = (context: StoreContext, Kind: PostingKind, RequestID = '', mayEdit = false) => {
   const { db, StoreID } = context

@@ -38,7 +38,7 @@ export const resolveOperatorID = (call: Call, OperatorID: number, currentOperato
 
 export const accountNameSql = (column: string) => `(select SettleAccountName from settleaccount where SettleAccountID = ${column})`
 
-/** Only a document without money may leave out the settle account. */
+/** Only a document without money may leave out the account. */
 export const requireSettleAccountID = ({ db, StoreID }: Call, SettleAccountID: number, amount: number) => {
   if (db.get('select 1 from settleaccount where SettleAccountID = ? and StoreID = ?', SettleAccountID, StoreID)) return SettleAccountID
   return amount === 0 ? 0 : refuse('结算账户不存在，请重新选择')

@@ -43,7 +43,7 @@ test('a document that is booked again replaces its earlier movements', () => {
   expect(debt()).toBe(0)
 })
 
-test('a typed stock becomes the new stock, whatever was sold before', () => {
+test('a stock entered by hand becomes the new stock, whatever was sold before', () => {
   const { context, ProductID, inStock, sell } = setUp()
   setCurrentBalance(context, 'stock', ProductID, 0, 10)
   sell(1, 2, 3)
@@ -82,7 +82,7 @@ test('the cost of a product stays the moving average when old purchases are dele
   expect(cost()).toBe(8)
 })
 
-test('a cost typed while the clock was a year ahead is replaced by the next typed cost', () => {
+test('a cost entered while the clock was a year ahead is replaced by the next one entered', () => {
   const { context, ProductID, cost, buy } = setUp()
   buy(1, 1, 10, 2)
   setAverageCost({ ...context, now: new Date(2025, 4, 2) }, ProductID, 9)
@@ -141,7 +141,7 @@ test('a product without stock tracking has stock 0, but a cost', () => {
   expect([inStock(), cost()]).toEqual([0, 4])
 })
 
-test('a free purchase has cost 0, and editing its remark changes no profit, even after stock tracking was switched off', async () => {
+test('a free purchase has cost 0, and editing its remark doesn\'t change the profit, even after stock tracking was switched off', async () => {
   const { api, db, supplier, cash } = await startFilledTestStore()
   const ProductID = Number((await api('POST', '/product', { ProductName: '赠品', PurchaseCost: 5, RetailPrice: 10, Status: 1 })).Data)
   const buy = (method: 'POST' | 'PUT', OrderID: number, Price: number, Desc = '') => api(method, '/purchaseorder', {
@@ -249,8 +249,8 @@ test('an upgrade from the first release gives old sales the cost of their day', 
   })
   await sell('2024-05-03')
 
-  // Restore how the first release stored this: opening stock dated on the day when it was typed, and sales with the cost of
-  // the moment when they were entered.
+  // Restore how the first release stored this: opening stock dated on the day when it was entered, and sales with the cost
+  // of the moment when they were entered.
   db.exec(`
     update movement set OrderDate = (select Created from product where ProductID = ItemID) where Kind = 'QC' and Account = 'stock';
     delete from goodscost; update saleorderproduct set CostDate = '', Cost = 9, Profit = 1; update salesorder set Cost = 9, Profit = 1;

@@ -103,7 +103,7 @@ export const findMovements = ({ db, StoreID }: StoreContext, Kind: PostingKind, 
 
 /**
  * A product whose stock tracking was switched off has no stock, so removing it from an old document must not bring any back.
- * Its movement stays in the ledger as a typed balance (`QC`) instead.
+ * Its movement stays in the ledger as a manually entered balance (`QC`) instead.
  */
 const convertUntrackedStockToTypedBalance = (
   context: StoreContext,
@@ -134,7 +134,7 @@ const findProductsToRecalculate = (before: readonly CostMovement[], now: readonl
 
 /**
  * The only function that changes balances. Saving, editing and deleting a document all replace its stored movements, so an
- * edit takes back exactly what was saved.
+ * edit reverses exactly what was saved.
  */
 const replaceMovements = (
   context: StoreContext, Kind: PostingKind, OrderID: number, OrderDate: string, movements: readonly Movement[],
@@ -186,7 +186,7 @@ export const book = (context: StoreContext, posting: Posting, movements: readonl
   return replaceMovements(context, Kind, OrderID, OrderDate, movements)
 }
 
-/** Takes back all movements of a deleted document. */
+/** Reverses all movements of a deleted document. */
 export const unbook = (context: StoreContext, Kind: PostingKind, OrderID: number) => {
   context.db.run('delete from posting where StoreID = ? and Kind = ? and OrderID = ?', context.StoreID, Kind, OrderID)
   return replaceMovements(context, Kind, OrderID, '', [])

@@ -13,14 +13,14 @@ export interface StoreContext {
 }
 
 /**
- * The codes of documents, and `QC` for typed balances, `ZZ` for transfers between settle accounts, `BS` for losses.
+ * The codes of documents, and `QC` for manually entered balances, `ZZ` for transfers between accounts, `BS` for losses.
  * Promotions (`TG`) and orders on them (`TGD`) get numbers here, but move nothing.
  */
 export type PostingKind = DocumentTypeCode | 'QC' | 'ZZ' | 'BS' | 'TG' | 'TGD'
 
 /**
- * The kinds of balances: stock, debts of customers, debts to suppliers, money in settle accounts, and members' card balances
- * and points.
+ * The kinds of balances: stock, debts of customers, debts to suppliers, money in cash and bank accounts, and members' card
+ * balances and points.
  */
 export type Account = 'stock' | 'customer' | 'supplier' | 'account' | 'card' | 'points'
 

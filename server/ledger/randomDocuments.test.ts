@@ -25,7 +25,7 @@ const calculateCostsSimply = (movements: readonly Moved[]) => {
   return [...costs]
 }
 
-test('after 1,500 random changes of documents, all balances equal the sum of their movements, and all costs are right', async () => {
+test('after 1,500 random changes of documents, all balances equal the sum of their movements, and all costs are correct', async () => {
   const { api, db, StoreID, customer, supplier, goods, service, cash, bank } = await startFilledTestStore()
   const other = Number((await api('POST', '/customer', { Name: '李四' })).Data)
   const rice = Number((await api('POST', '/product', { ProductName: '大米', Amount: 500, PurchaseCost: 3 })).Data)
@@ -141,7 +141,8 @@ test('after 1,500 random changes of documents, all balances equal the sum of the
     where coalesce(Units, 0) <> coalesce(Sum, 0)`, StoreID)
   expect(findWrongBalances()).toEqual([])
 
-  // In whatever order documents were typed, the costs must follow from the movements: the current ones, and those on the day of each sale.
+  // In whatever order documents were entered, the costs must follow from the movements: the current ones, and those on the
+  // day of each sale.
   const movements = Map.groupBy(
     db.all<Moved>(`select * from movement where StoreID = ? and Account = 'stock' order by OrderDate, Kind, OrderID, Line`, StoreID),
     ({ ItemID }) => ItemID,

@@ -1,6 +1,6 @@
 /**
  * The average cost of each product, with a row for each moment at which it changed. `AssembleID` is the assembly that
- * changed it, else 0: assemblies come last at the same date and time.
+ * changed it, otherwise 0: assemblies come last at the same date and time.
  */
 export const costTableSql = `
   create table if not exists goodscost (

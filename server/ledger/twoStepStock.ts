@@ -6,8 +6,8 @@ import { refuse } from '#server/requests/replies.ts'
 
 /**
  * Products in documents that the warehouse still has to confirm (two-step stock); until then they aren't booked. `Rest` is
- * the quantity that still waits. Like `Units` it is negative for products that leave. Queries must say `Rest <> 0` beside
- * their own condition: few rows have a rest, and SQLite uses the short indexes only then.
+ * the quantity that still waits. Like `Units` it is negative for products that leave. Queries must say `Rest <> 0` in
+ * addition to their own condition: few rows have a rest, and SQLite uses the short indexes only then.
  */
 export const waitingGoodsTable = `
   create table if not exists waitinggoods (
@@ -84,7 +84,7 @@ export const checkWarehouseHasNotConfirmed = (
 ) => {
   if (findWaitingGoods(context, Source, ROrderID).every(({ Units, Rest }) => Units === Rest)) return
   if (hasTwoStepStock(context)) refuseInTwoSteps()
-  // The store has switched two-step stock off since, so this confirmation can't be voided any more: another document has to
+  // The store has switched two-step stock off since, so this confirmation can no longer be voided: another document has to
   // correct the stock.
   if (Source === 'XSD' || Source === 'JHD') refuse('货品已出入库，多了请退货，少了请另开单据')
   refuse('货品已出入库，请另开单据更正')
@@ -134,7 +134,7 @@ export const bookGoodsDocument = (
   return [...book(context, posting, movements.filter(movement => !mustWait(movement))), ...waitingChanges]
 }
 
-/** Takes back all movements of a deleted document. Refuses this if the warehouse has confirmed any of it. */
+/** Reverses all movements of a deleted document. Refuses this if the warehouse has confirmed any of it. */
 export const unbookGoodsDocument = (context: StoreContext, Kind: PostingKind, OrderID: number) => {
   replaceWaitingGoods(context, Kind, OrderID, [])
   return unbook(context, Kind, OrderID)

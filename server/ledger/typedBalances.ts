@@ -14,7 +14,7 @@ const bookOpeningMovement = (context: StoreContext, movement: Movement, OrderDat
 
 /**
  * Returns the id of the record that an earlier try of this form created, 0 if there is none. The opening balances of that
- * try are taken back, since the form enters them again.
+ * try are reversed, since the form enters them again.
  */
 export const undoEarlierTryBalancesAndFindID = (call: Call, table: string, editRight?: number) => {
   checkEarlierRecordIsCorrectable(call, table, editRight)
@@ -49,7 +49,7 @@ export const bookOpeningStock = (context: StoreContext, ProductID: number, Wareh
 }
 
 /**
- * Sets the average cost to one that a person typed; later purchases are mixed into it. Removes typed costs with a date in
+ * Sets the average cost to one that a user entered; later purchases are mixed into it. Removes entered costs with a date in
  * the future, which come from a time when the clock was ahead.
  */
 export const setAverageCost = (context: StoreContext, ProductID: number, cost: number) => {

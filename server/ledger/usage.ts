@@ -13,7 +13,7 @@ export const findTablesReferencing = ({ db, StoreID }: Call, column: ReferenceCo
     !except.includes(table)
     && db.get(`select 1 from "${table}" where (StoreID, "${column}") = (?, ?) limit 1`, StoreID, ID))
 
-/** Opening balances that a person typed don't count. */
+/** Manually entered balances don't count. */
 export const hasDocumentMovements = ({ db, StoreID }: Call, accounts: readonly Account[], ID: number) =>
   accounts.some(account => db.get(
     `select 1 from movement where StoreID = ? and Account = ? and ItemID = ? and Kind <> 'QC' limit 1`,

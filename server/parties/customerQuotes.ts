@@ -131,7 +131,7 @@ export const quoteRoutes = [
     ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional(),
   }), (call, asked) => {
     checkMaySeeQuotes(call, asked.CustomerID)
-    // Phones send category 0 for all products. In the query, -1 means all, and 0 means products without a category.
+    // The app sends category 0 for all products. In the query, -1 means all, and 0 means products without a category.
     const category = asked.OnlyUntyped ? 0 : asked.ProductTypeID || -1
     const { limit, offset } = limitAndOffset(asked)
     const rows = call.db.all<ProductRow & { Price: number, Quoted: number, Matching: number }>(

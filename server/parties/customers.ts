@@ -24,7 +24,7 @@ const levelNames = ['', '铜牌会员', '银牌会员', '金牌会员']
 const columns = `customer.*, ${balanceSql('customer', 'customer')} as Receivables,
   ${balanceSql('customer', 'card')} as CardBalance, ${balanceSql('customer', 'points')} as MemberPoints`
 
-/** Walk-in customers are the same in every store, and in no table. */
+/** Walk-in customers are the same in every store, and aren't in any table. */
 const walkInCustomer = (CustomerID: number, StoreID: number): Customer => ({
   CustomerID, StoreID, GroupID: 0, CustomerNumber: '',
   Name: CustomerID === WalkInRetailCustomerID ? walkInNames.retail : walkInNames.wholesale,

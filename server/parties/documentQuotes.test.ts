@@ -5,13 +5,16 @@ import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 beforeEach(() => { vi.useFakeTimers({ toFake: ['Date'] }) })
 afterEach(() => { vi.useRealTimers() })
 
-/** Other fields of a document. `IsTyped` says whether its price was typed; phones with release 9 don't send it. */
+/** Other fields of a document. `IsTyped` says whether its price was entered manually; release 9 of the app doesn't send it. */
 interface More {
   IsTyped?: boolean
   [field: string]: unknown
 }
 
-/** A store that saves typed prices as quotes. The product costs 10 on the price list. Each request comes a minute after the one before. */
+/**
+ * A store that saves manually entered prices as quotes. The product costs 10 on the price list. Each request comes a minute
+ * after the one before.
+ */
 const shop = async () => {
   const { api, customer, goods } = await startFilledTestStore()
   await api('GET', '/storesetting/autoupoffer/1')
@@ -118,7 +121,7 @@ test.each<[string, (shop: Shop) => Promise<unknown>, number | undefined]>([
   expect(await store.quoted()).toBe(quoted)
 })
 
-test('a sale that gets another customer takes its price along as that customer\'s quote', async () => {
+test('if the customer of a sale is changed, its quote moves to the new customer', async () => {
   const { sell, correct, quoted, other } = await shop()
   await correct(await sell(8), 8, { CustomerID: other })
   expect([await quoted(), await quoted(other)]).toEqual([undefined, 8])

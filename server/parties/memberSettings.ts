@@ -33,7 +33,7 @@ const setting = z.object({
 })
 
 export const memberSettingRoutes = [
-  // Phones expect an empty text if a store has no settings, not null.
+  // The app expects an empty text if a store has no settings, not null.
   get('/customer/membersetting/detail', ({ db, StoreID }) => done<MemberSetting | ''>(findMemberSetting(db, StoreID) ?? ''), everyone),
 
   put('/customer/member/setting', setting, ({ db, StoreID }, { Before, ...sent }) => {

@@ -61,7 +61,7 @@ test('customers are found by name, number, phone, type, label and debt; employee
   expect((await api('GET', '/store/customer/receivables/sum')).Data).toBe(120.5)
 })
 
-test('a typed debt in a customer\'s record changes it by the difference, so sales since then still count', async () => {
+test('entering a new debt in a customer\'s record adds only the difference, so sales since then still count', async () => {
   const { api, db, StoreID, addCustomer, addSupplier } = shop()
   const id = await addCustomer('张三', { Receivables: 100, CardBalance: '50', MemberPoints: 7 })
   const read = async () => (await api<Customer>('GET', `/customer/${id}`)).Data
@@ -136,7 +136,7 @@ test('only members can recharge a card, but former members can still get a refun
   expect(await pay(-100)).toBe(204)
 })
 
-test('a new store has points and discounts switched off, and two people can edit different member settings at once', async () => {
+test('a new store has points and discounts switched off, and two people can edit different member settings at the same time', async () => {
   const { api } = startTestStore()
   const terms = async () => (await api<MemberSetting>('GET', '/customer/membersetting/detail')).Data
   const before = await terms()

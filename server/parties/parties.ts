@@ -22,7 +22,7 @@ const kinds = {
 type Kind = keyof typeof kinds
 
 /**
- * What people can type to find a customer or supplier, beside the name. If no short code was typed, it consists of the
+ * What users can enter to find a customer or supplier, besides the name. If no short code was entered, it consists of the
  * initials, as far as they are allowed in a code.
  */
 export const buildSearchCodes = (name: string, typedCode: string) => {

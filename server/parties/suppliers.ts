@@ -19,7 +19,7 @@ import { pageReply } from '#server/requests/listQuery.ts'
 
 const columns = `supplier.*, ${balanceSql('supplier', 'supplier')} as Payables`
 
-/** The walk-in supplier is the same in every store, and in no table. */
+/** The walk-in supplier is the same in every store, and isn't in any table. */
 const walkInSupplier = (StoreID: number): Supplier => ({
   SupplierID: WalkInSupplierID, StoreID, GroupID: 0, SupplierName: walkInNames.supplier, Code: '',
   Linkman: '', Tel: '', Mobile: '', Address: '', Description: '', Created: '', Payables: 0, InitalPayables: 0,
@@ -47,7 +47,7 @@ const prepareSupplier = (call: Call, SupplierID: number, fields: z.infer<typeof 
   return { ...fields, SupplierName, ...buildSearchCodes(SupplierName, fields.Code) }
 }
 
-/** Call this before a person's phone number changes: then stores that have them as a supplier still recognise them. */
+/** Call this before a user's phone number changes: then stores that have them as a supplier still recognise them. */
 export const linkSuppliersToUserByPhone = ({ db, UserID }: Pick<Call, 'db' | 'UserID'>) => db.run(`
   update supplier set KnownUserID = UserID from user
   where user.UserID = ? and user.Mobile <> '' and KnownUserID = 0 and user.Mobile in (supplier.Mobile, supplier.Tel)`, UserID)

@@ -6,7 +6,7 @@ import { startTestStore } from '#server/testing/testStore.ts'
 const shop = startTestStore()
 const { api } = shop
 
-test('a receipt is converted to printer bytes, as a whole or in pieces that split no character', async () => {
+test('a receipt is converted to printer bytes, as a whole or in pieces that don\'t split a character', async () => {
   const receipt = (lead: string) => `"\t\t${lead}         晨光百货\n\t\t\r             销售单\n单号：XSD1\t"特价" ¥5\r\n\u001b@蒙牛纯牛奶250ml\n谢谢惠顾欢迎再来\n"`
   const whole = Buffer.from(String((await api('POST', '/StringToUnicode', receipt(''))).Data), 'base64')
   const read = new TextDecoder('gbk', { fatal: true })
@@ -54,7 +54,7 @@ const commandOf = (code: string) => {
 test.each([
   ['6901234567892', { left: 50, width: 3, system: 67, data: '6901234567892' }],
   ['690123456789', { left: 50, width: 3, system: 67, data: '690123456789' }],
-  // The check digit is wrong, and printers print no EAN-13 with a wrong one: this becomes a Code 128.
+  // The check digit is wrong, and printers refuse such an EAN-13, so this becomes a Code 128.
   ['6901234567890', { left: 50, width: 2, system: 73, data: '{CE\x01\x17\x2dCY{B0' }],
   ['1234', { left: 50, width: 3, system: 73, data: '{C\x0c\x22' }],
   ['12345', { left: 50, width: 3, system: 73, data: '{B12345' }],

@@ -13,8 +13,8 @@ export const encodeForPrinter = (text: string) =>
   iconv.encode(toPrinterText(text).replace(/[\x00-\x09\x0b-\x1f\x7f]/g, ''), 'gbk')
 
 /**
- * If a receipt is printed in pieces, phones put eight extra spaces before the shop's name, which would no longer be centred.
- * A long name has several lines.
+ * If a receipt is printed in pieces, the app puts eight extra spaces before the shop's name, which would no longer be
+ * centred. A long name has several lines.
  */
 export const removeExtraLeadingSpaces = (receipt: string) => receipt.replace(/^\t\t {8}(?=[^\r]*\n\t\t\r)/, '')
 

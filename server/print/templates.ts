@@ -47,7 +47,7 @@ const findTemplateOrDefault = ({ db, StoreID }: Call, PrintType: PrintType) =>
 
 const parseReceiptTemplate = (json: string) => receipt.parse(tryParseJson(json))
 
-/** Changes only what this person has changed in the template since reading it. All else stays as it is stored now. */
+/** Changes only what the caller has changed in the template since reading it. Everything else stays as it is stored now. */
 const mergeTemplateChanges = (Template: string, before: string, stored: string) => {
   const [sent, { printContent: fieldsBefore, printFoot }, storedTemplate] = [
     parseReceiptTemplate(Template), parseReceiptTemplate(before), parseReceiptTemplate(stored),
@@ -89,6 +89,6 @@ export const templateRoutes = [
     return created()
   }, everyone),
 
-  // 0 = phones don't check the printer before they print. No store has asked for such checks.
+  // 0 = the app doesn't check the printer before it prints. No store has asked for such checks.
   get('/print/warn', () => done(0), everyone),
 ]

@@ -57,7 +57,7 @@ const saveOfferLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<ty
   }
 }
 
-/** A received offer has its own id, beside that of the offer. Pages send either of them. */
+/** A received offer has its own id, besides that of the offer. Pages send either of them. */
 const resolveOriginalOfferID = ({ db, StoreID, params }: Call) => {
   const ID = Number(params.offer)
   return db.get<{ ID: number }>('select GeneralizeOfferID as ID from generalizereceive where StoreID = ? and ID = ?', StoreID, ID)?.ID ?? ID

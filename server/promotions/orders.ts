@@ -18,7 +18,7 @@ const offerOrderFields = z.object({
 })
 
 /**
- * Only the chosen lines and their quantities are taken from the phone. Everything else comes from the offer, and another
+ * Only the chosen lines and their quantities are taken from the request. Everything else comes from the offer, and another
  * price is refused.
  */
 const placeOrder = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, OfferOrderProducts }: z.infer<typeof offerOrderFields>) => {

@@ -31,7 +31,7 @@ const orderOf = (GeneralizeOfferID: number, lines: object[]) =>
 const listed = async <Row>(path: string, by = api, query: object = {}) =>
   (await by<Row[]>('POST', path, { Page: 1, PageSize: 20, ...query })).Data ?? []
 
-test('an order on an offer takes store and products from the offer, not from the phone, and is refused if the phone sends another price', async () => {
+test('an order on an offer takes store and products from the offer, not from the request, and is refused at another price', async () => {
   const ID = await offer()
   const [offered] = (await open(ID))?.OfferProducts ?? []
   const wanted = { ID: offered?.ID, Price: 9, Count: 6, ProductID: service, ProductName: '金条', Image: 'x' }
@@ -46,7 +46,7 @@ test('an order on an offer takes store and products from the offer, not from the
   const read = async () => (await customer<GeneralizeOrderInfo>('GET', `/generalize/offer/order/${placed?.ID}`)).Data?.OfferOrderProducts
   expect(await read()).toMatchObject([{ ProductName: '茶杯', Spec: '白瓷', Price: 9, Count: 6, Image: image }])
 
-  // A product that is off sale can't be ordered any more, but its sender still sees it in the offer.
+  // A product that is off sale can no longer be ordered, but its sender still sees it in the offer.
   db.update('product', { Status: 0 }, { ProductID: goods })
   const sender = await api<GeneralizeOfferInfo>('GET', `/generalize/offer/${ID}`)
   expect([(await orderOf(ID, [wanted])).ret, await open(ID), sender.Data?.OfferProducts.length]).toEqual([-1, '该推广已结束', 1])

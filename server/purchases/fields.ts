@@ -9,12 +9,12 @@ const order = z.object({
   WarehouseID: int, SettleAccountID: int, OperatorID: int,
   TotalPrice: money, TotalPriceFinal: money, Pay: money,
   Desc: text, ExpressID: trackingNumber, PurchaseOrderImg: pictures, PurchaseExpressFeeID: int,
-  // If a phone doesn't send this, the products count as arrived.
+  // If the app doesn't send this, the products count as arrived.
   IsArrival: withDefault(1, flag),
 })
 
 export const sentPurchase = z.object({
-  // Phones with an older release don't know extra fees. Others send this field to show that they do; its value isn't used.
+  // Older releases of the app don't know extra fees. Newer ones send this field to show that they do; its value isn't used.
   PurchaseOrder: order.extend({ SalesOtherIncome: z.unknown().optional() }), PurchaseOrderProducts: z.array(sentLine), RequestID: text,
 })
 

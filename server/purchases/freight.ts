@@ -12,7 +12,7 @@ import { get, post, type Call } from '#server/requests/http.ts'
 import { purchase } from '#server/trade/orders.ts'
 
 /**
- * The phone saves a freight fee before the purchase. Until a saved purchase names the fee, its `OrderID` is 0, nothing is
+ * The app saves a freight fee before the purchase. Until a saved purchase names the fee, its `OrderID` is 0, nothing is
  * paid, and its supplier and account can still be deleted.
  */
 export const freightTables = `

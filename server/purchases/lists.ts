@@ -45,7 +45,7 @@ export const purchaseLists = [
         betweenDates(asked.Start, asked.End),
       ],
     }, asked),
-    // What the store owes the supplier in all. It is less than the unpaid purchases if the store has credit.
+    // What the store owes the supplier in total. It is less than the unpaid purchases if the store has credit.
     Sum: balanceOf(call, 'supplier', asked.ID),
   }), { right: [Right.pay, Right.seePurchases] }),
 

@@ -48,8 +48,8 @@ interface SupplierReservation extends ReserveOrder {
 }
 
 /**
- * A reservation that this store can copy into a purchase. Its amounts are those of the deliveries that aren't in a purchase
- * yet. If there are none, they are those of what is still to come.
+ * A supplier's reservation that this store can copy into a purchase. Its amounts are those of the deliveries that aren't in
+ * a purchase yet. If there are none, they are those of what is still to come.
  */
 interface PendingPurchase extends SupplierReservation {
   SalesOtherIncome: number
@@ -64,8 +64,8 @@ const selectFromDeliveriesSql = (expression: string, condition = '') =>
 
 /**
  * Reservations that suppliers with their own store in this system hold for this store. They appear in the list of purchases,
- * with the supplier's number and store, until all products are copied into purchases. Left out is what was reserved before
- * the two stores were linked, or before this store erased its data: people enter that by hand. Also left out is what was
+ * with the supplier's number and store, until all products are copied into purchases. Leaves out what was reserved before
+ * the two stores were linked, or before this store erased its data: people enter that by hand. Also leaves out what was
  * reserved before the supplier's owner proved their phone number, since it may come from a stranger.
  */
 export const findReservationsWithoutPurchase = (call: Call) => call.db.all<SupplierReservation>(`
@@ -87,7 +87,7 @@ export const findReservationsWithoutPurchase = (call: Call) => call.db.all<Suppl
   })
   .filter(({ deliveries, Status }) => deliveries.length > 0 || Status !== 2)
 
-/** The day of the last delivery, or else the planned one. */
+/** The day of the last delivery, or the planned one if there was none. */
 export const deliveryDay = ({ Delivered, DeliveryDate }: SupplierReservation) => Delivered ?? DeliveryDate
 
 const columns = [
@@ -114,7 +114,7 @@ export const createPurchaseListSource = (call: Call) => {
     const OrderDate = deliveryDay(order)
     return {
       ...order, StoreID: call.StoreID, SellerID: order.StoreID,
-      // Deliveries that are planned for later are listed under today, since people don't look for purchases on future days.
+      // Deliveries that are planned for later are listed under today, since users don't look for purchases under future dates.
       ListedAt: OrderDate < today ? OrderDate : today, OrderDate,
       OperatorID: 0, WarehouseID: 0, SettleAccountID: 0, IsArrival: 0, IsReserveOrder: 1,
     }

@@ -35,7 +35,7 @@ const toPurchasePosting = (
 })
 
 /**
- * Phones with an older release don't know extra fees, and lower a payment to the price of the products. What was paid beyond
+ * Older releases of the app don't know extra fees, and lower a payment to the price of the products. What was paid beyond
  * that price stays, up to the amount that is due.
  */
 const calculatePaymentWithPaidFees = (
@@ -46,10 +46,7 @@ const calculatePaymentWithPaidFees = (
   return Pay === TotalPriceFinal ? Math.max(Pay, Math.min(paid, due)) : Pay
 }
 
-/**
- * `supplierFees` are freight and the like that the supplier's own store asks for. An edit never changes them, whatever the
- * phone sends.
- */
+/** `supplierFees` are freight and the like that the supplier's own store asks for. An edit never changes them, whatever the app sends. */
 export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, supplierFees = 0) => {
   const { before, header: preparedHeader, lines, linesBefore } = preparePurchase(call, purchase, OrderID, sent)
   const knowsFees = sent.PurchaseOrder.SalesOtherIncome !== undefined
@@ -75,7 +72,7 @@ export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, su
 
 /** The app saves a return each time before it prints it, so nobody needs a right to save it unchanged. */
 export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurchaseReturn, mayEdit = true) => {
-  // Phones send returned quantities with either sign.
+  // The app sends returned quantities with either sign.
   const positive = { ...sent, PurchaseOrderProducts: sent.PurchaseOrderProducts.map(line => ({ ...line, Amount: Math.abs(line.Amount) })) }
   const { from, order: linkedOrder } = resolveReturnSource(call, purchaseReturnRules, OrderID, positive.PurchaseOrder)
   const { before, header, lines, linesBefore } = preparePurchase(call, purchaseReturn, OrderID, { ...positive, PurchaseOrder: linkedOrder })

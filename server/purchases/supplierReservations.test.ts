@@ -127,7 +127,7 @@ test(
     expect([await offered(), (await takeIn(early)).ret]).toEqual([[], -1])
 
     const first = await reserve(goods, 10, 5)
-    // Removing the store from the customer's record and adding it again changes nothing, also for what was reserved in between.
+    // Removing the store from the customer's record and adding it again changes nothing, even for what was reserved in between.
     await link(0)
     nextMinute()
     const between = await reserve(goods, 10, 5)
@@ -153,8 +153,8 @@ test('a delivery can be deleted only after the customer\'s store has deleted its
   const sale = await deliver(await reserve(goods, 10, 5), 10, 5, 0)
   expect((await takeIn(1)).ret).toBe(201)
   const remove = async () => (await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).ret
-  // The customer's record gets another store, which then deletes a purchase with the same number. The delivery still can't
-  // be deleted, since the first store has it in a purchase.
+  // The customer's record is linked to another store, which then deletes a purchase with the same number. The delivery still
+  // can't be deleted, since the first store has it in a purchase.
   const other = addUser(db, { UserName: '钱老板', Mobile: '13900000002' })
   const stranger = createStore(db, other, { ShopName: '别家' })
   const elsewhere = signIn(other, stranger)
@@ -222,7 +222,7 @@ test('each delivery of a supplier\'s store is copied into a purchase once, with 
   const remove = () => api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })
   expect(await remove()).toMatchObject({ ret: -1, Data: '客户已将该单据转为采购单，不能删除' })
 
-  // The supplier can't change what the customer has copied into a purchase, but can correct all else.
+  // The supplier can't change what the customer has copied into a purchase, but can correct everything else.
   const saved = (await api<SalesOrderInfo>('GET', `/salesorderinfo/${sale}`)).Data
   const [line] = saved?.SaleOrderProducts ?? []
   const correct = (changes: object, lineChanges = {}) => api('PUT', '/salesorderinfo', {
@@ -292,7 +292,7 @@ test('freight from a supplier\'s store adds to the debt, but not to the cost of 
   expect(await purchases()).toMatchObject(figures)
   expect(await buy('GET', `/product/${own}`)).toMatchObject({ Data: { UnitCost: 6 } })
 
-  // A phone with an older release doesn't send the freight. Its edit keeps it.
+  // An older release of the app doesn't send the freight. Its edit keeps the freight.
   const edit = (Amount: number) => buy('PUT', '/purchaseorder', {
     PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: Amount * 6 },
     PurchaseOrderProducts: [createLine(own, Amount, 6)],

@@ -112,8 +112,8 @@ interface MatchingProduct extends BlockingGoods {
 const findBestMatches = (goods: readonly MatchingProduct[]) => goods.filter(({ Fit }) => Fit === goods[0]?.Fit)
 
 /**
- * The id of this store's product for a line of the supplier: one that was copied from the supplier's product, else one with
- * its bar code, else one with its name. Unit and size have to match too. A copy that lists several sizes stands for
+ * The id of this store's product for a line of the supplier: first one that was copied from the supplier's product, then one
+ * with its bar code, then one with its name. Unit and size have to match too. A copy that lists several sizes stands for
  * each of them, unless another product has exactly this size.
  */
 const requireOwnProductID = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec, UnitName }: SupplierLine) => {

@@ -27,7 +27,7 @@ export const tryParseJson = (text: string): unknown => {
   }
 }
 
-/** Phones send JSON, but also bare numbers, and texts in double quotes, in single quotes or in none. */
+/** The app sends JSON, but also bare numbers, and texts in double quotes, in single quotes or in none. */
 export const parseJsonOrText = (raw: string, isPlainText = false): unknown => {
   if (isPlainText) return unquote(raw)
   const body = tryParseJson(raw)

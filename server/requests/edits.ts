@@ -7,17 +7,17 @@ import type { Call } from '#server/requests/http.ts'
 /*
  * Two people may edit the same record, each on a phone that still shows an earlier version. In a record such as a customer,
  * each of them changes only the fields that they edited. A document that somebody else has changed in the meantime is
- * refused: the person has to check it first.
+ * refused: the user has to check it first.
  */
 
-/** `Before` in an edit: the old values of the fields that the person changed. */
+/** `Before` in an edit: the old values of the fields that the user changed. */
 export const oldValues = z.record(z.string(), z.unknown()).optional()
 
 type OldValues = z.infer<typeof oldValues>
 
 /**
- * Takes the fields that the person changed from `sent`, and all others from `stored`. Older phones send no `before`: then
- * all fields of `sent` count as changed.
+ * Takes the fields that the user changed from `sent`, and all others from `stored`. Older releases of the app send no
+ * `before`: then all fields of `sent` count as changed.
  */
 export const mergeEdit = <Fields extends object>(sent: Fields, stored: object, before: OldValues): Fields =>
   before ? { ...sent, ...Object.fromEntries(Object.entries(stored).filter(([name]) => name in sent && !(name in before))) } : sent
@@ -51,8 +51,8 @@ export const rebaseEdit = (edit: JsonObject, firstTry: JsonObject): JsonObject =
 }
 
 /**
- * By how much a person changed a balance. Documents change it too, so the typed balance itself can't be stored. Phones that
- * don't send the old balance change nothing.
+ * The amount by which the user changed a balance. Documents change it too, so the entered balance itself can't be stored.
+ * Without the old balance, nothing changes.
  */
 export const typedBalanceChange = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - balance.parse(shown)
 
@@ -61,7 +61,7 @@ export const findShownVersions = (body: string) => body.match(/"Version":"?\d{1,
 
 /**
  * Refuses to change a document that somebody else has changed since the phone read it. Earlier tries of the same submission
- * don't count as such a change. `shownVersion` is the version on the phone; 0 = the phone sends none.
+ * don't count as such a change. `shownVersion` is the version on the phone; 0 = the app sends none.
  */
 export const checkVersionIsCurrent = ({ submission }: Pick<Call, 'submission'>, { Version }: { Version?: number }, shownVersion: number) => {
   if (shownVersion && shownVersion + (submission?.saveCount ?? 0) !== Version) refuse('单据刚被其他人修改过，请核对后再保存', -409)

@@ -56,7 +56,7 @@ test.each([
   ['is refused after the phone has reported it in a request that succeeds', `/otherincomeid/${token}`, {}, -408],
   ['is refused after the phone has reported it in a request that is refused', `/otherincomeid/${token}`, { store: '999' }, -408],
   ['is saved if only a caller without a sign-in has reported it', '/verifycode/image/0', {}, 201],
-])('a try that the phone has given up %s', async (name, path, more, ret) => {
+])('a try that the phone has given up on %s', async (name, path, more, ret) => {
   serverTime = Date.now()
   const [first = '', second = ''] = [1, 2].map(time => createHash('md5').update(name + time).digest('hex'))
   await app.inject({ method: 'GET', url: apiRoot + path, headers: { 'given-up': `${'0'.repeat(32)},${first}`, ...more } })

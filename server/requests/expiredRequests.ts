@@ -4,7 +4,7 @@ import type { Db } from '#server/data/db.ts'
 import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import { refuse } from '#server/requests/replies.ts'
 
-/** Nothing was saved. A phone that still waits for its reply tries again, and uses the server's time from this refusal. */
+/** Nothing was saved. A phone that is still waiting for its reply tries again, and uses the server's time from this refusal. */
 export const refuseLateRequest = () => refuse('网络异常，请稍后再试', requestExpired)
 
 /** In minutes: the clocks of phone and server may differ by one second. */
@@ -12,7 +12,7 @@ const clockTolerance = 1 / 60
 
 /**
  * Returns when the phone sent the request; empty if the phone doesn't say. Refuses a request whose phone has stopped
- * waiting: the person has gone on. Also refuses one with a time in the future: that phone doesn't know the server's clock
+ * waiting: the user has moved on. Also refuses one with a time in the future: that phone doesn't know the server's clock
  * yet.
  */
 export const requireValidSendTime = (db: Db, { sent, until }: IncomingHttpHeaders) => {
@@ -29,8 +29,8 @@ const tryIDFormat = /^[0-9a-f]{32}$/
 const maxRemembered = 10_000
 
 /**
- * Refuses tries that their phones have given up. When a phone loses its connection, the network may still hold a request.
- * The person is told that it failed, and may enter everything again. So the phone's next request names the failed tries, and
+ * Refuses tries that their phones have given up on. When a phone loses its connection, the network may still hold a request.
+ * The user is told that it failed, and may enter everything again. So the phone's next request names the failed tries, and
  * if one arrives later, it isn't saved.
  */
 export const createAbandonedTryTracker = () => {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createFairQueue } from '#server/requests/fairQueue.ts'
 
-test('a caller with many requests waits for callers with few, also after a request that fails', async () => {
+test('a caller with many requests waits for callers with few, even after a request that fails', async () => {
   const inTurn = createFairQueue(1)
   const done: string[] = []
   const ask = (caller: string, name: string) => inTurn(caller, () => { done.push(name) })

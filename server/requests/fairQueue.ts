@@ -4,10 +4,10 @@ const maxPauseTicks = 500
 /**
  * Lets callers take turns, up to `slots` at a time, so that a caller with many requests doesn't hold up those with few.
  *
- * During a turn other phones connect, but Node accepts only one connection per round of its event loop (`setImmediate`). If the next turn
- * began at once, it would go to a caller who waits already, even one who has had ten turns. So the slot stays free for one round per
- * millisecond of the turn: after a turn of 30 ms up to 30 phones can connect. Rounds can be slow too, so this pause is never longer than
- * the turn was.
+ * During a turn other phones connect, but Node accepts only one connection per round of its event loop (`setImmediate`). If
+ * the next turn began immediately, it would go to a caller who is already waiting, even one who has had ten turns. So the
+ * slot stays free for one round per millisecond of the turn: after a turn of 30 ms up to 30 phones can connect. Rounds can
+ * be slow too, so this pause is never longer than the turn was.
  */
 export const createFairQueue = (slots: number) => {
   const waiting = new Map<string, (() => void)[]>()

@@ -21,7 +21,7 @@ test.each([
 test.each([
   ['2024-05-01', '2024-05-03', '2024-05-03T23:59:59'],
   ['2024-05', '2024-05', '2024-05-31T23:59:59'],
-  // Phones also send the last day as the time at which it begins.
+  // The app also sends the last day as the time at which it begins.
   ['', '2024-05-31T00:00:00', '2024-05-31T23:59:59'],
   ['', '', '9999'],
 ])('a date range from "%s" to "%s" ends at %s', (start, end, to) => {

@@ -8,7 +8,7 @@ import { refuse, tooLarge } from '#server/requests/replies.ts'
 import { maxRows, maxValuesPerList } from '#server/requests/limits.ts'
 
 /**
- * A field of a request's body. Phones send numbers as text, leave fields out and write dates in five formats; handlers
+ * A field of a request's body. The app sends numbers as text, leaves fields out and writes dates in five formats; handlers
  * always get a `T`. `read` returns undefined if the value is invalid.
  */
 const createField = <T>(read: (value: unknown) => T | undefined) =>
@@ -21,7 +21,7 @@ const createField = <T>(read: (value: unknown) => T | undefined) =>
 
 /**
  * Requires a field for each column of `Row` except `Own`, which the server fills in. Fields with other names are ignored
- * when phones send them.
+ * when the app sends them.
  */
 export type FieldsOf<Row, Own extends keyof Row> = { [Name in keyof Omit<Row, Own>]: z.ZodType }
 
@@ -89,10 +89,10 @@ export const ids = longText.transform(list => {
   return numbers.length > maxValuesPerList ? refuse('一次最多选择{}项', -1, maxValuesPerList) : numbers
 })
 
-/** Paths of pictures, joined by ";". Phones send them back as whole URLs. */
+/** Paths of pictures, joined by ";". The app sends them back as whole URLs. */
 export const pictures = longText.transform(addresses => picturePaths(addresses).join(';'))
 
-/** 1 or 0; phones also send true and "false". */
+/** 1 or 0; the app also sends true and "false". */
 export const flag = createField((value): Flag => !isBlank(value) && (Number(value) || value === 'true') ? 1 : 0)
 
 const twoDigits = (number: number) => String(number).padStart(2, '0')
@@ -122,7 +122,7 @@ const normalizeDate = (value: unknown): string => {
   return hour && minute ? `${date}T${[hour, minute, second].map(part => twoDigits(Number(part))).join(':')}` : date
 }
 
-/** Allows day 31 in every month, because phones ask for ranges that end on it. */
+/** Allows day 31 in every month, because the app asks for ranges that end on it. */
 const validDateTime = /^\d{4}-(0[1-9]|1[0-2])(-(0[1-9]|[12]\d|3[01])(T([01]\d|2[0-3]):[0-5]\d:[0-5]\d)?)?$/
 
 /**
@@ -160,14 +160,14 @@ export const documentDate = (sent: string, now: Date) => {
   return sent.length === 10 ? `${sent}T00:00:00` : sent || stamp(now)
 }
 
-/** For pages on which people choose only the day. */
+/** For pages on which the user chooses only the day. */
 export const dayWithCurrentTime = (sent: string, now: Date) => documentDate(sent, now).slice(0, 10) + stamp(now).slice(10)
 
 /** A missing field gets `value` instead of 0. */
 export const withDefault = <Field extends z.ZodType<unknown, unknown>>(value: unknown, field: Field) =>
   z.unknown().optional().transform((sent): unknown => isBlank(sent) ? value : sent).pipe(field)
 
-/** Names such as 零售客户 are stored in Chinese. The phone sends those whose translation matches the search. */
+/** Names such as 零售客户 are stored in Chinese. The app sends those whose translation matches the search. */
 export const storedNames = withDefault([], z.array(text))
 
 export const paging = { Page: int, PageSize: int }

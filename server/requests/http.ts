@@ -20,7 +20,7 @@ export interface Call extends Caller {
   token: string
   /** For limits on callers without a sign-in. */
   callerIP: string
-  /** Identifies a phone on which people have signed in before; empty if the phone sends none. */
+  /** Identifies a phone on which people have signed in before; empty if the app sends none. */
   phoneSecret: string
   /** The language of the caller's phone. */
   language: LanguageTag
@@ -29,7 +29,7 @@ export interface Call extends Caller {
 }
 
 interface HandlingOptions {
-  /** Reads much and writes nothing. Runs in a separate process, so that no sale waits for it. */
+  /** Reads a lot and writes nothing. Runs in a separate process, so that no sale waits for it. */
   isSlowRead?: boolean
   /** The handler waits for something, such as a text message being sent, so it opens its own transactions. */
   isAsync?: boolean
@@ -38,11 +38,11 @@ interface HandlingOptions {
   /** The body is a form with one file. The handler gets the path of the stored file. */
   takesFile?: boolean
   /**
-   * Begins a new data set. If its reply gets lost, the phone sends the request again, still with the id of the old data set,
+   * Begins a new data set. If its reply gets lost, the app sends the request again, still with the id of the old data set,
    * so this endpoint accepts old ones.
    */
   startsNewDataSet?: boolean
-  /** Everybody who may call this endpoint sees its profits, also without the right to see profits elsewhere. */
+  /** Everybody who may call this endpoint sees its profits, even without the right to see profits elsewhere. */
   showsProfit?: boolean
 }
 

@@ -82,7 +82,7 @@ test.each([['a text', 'sale'], ['a number', 5]])('a seller without the right to 
   expect(db.all('select Pay from salesorder where OrderID = ?', first.Data)).toEqual([{ Pay: 900 }])
 })
 
-test('a new product can be corrected for five minutes by the person who added it, unless somebody else has changed it', async () => {
+test('a new product can be corrected for five minutes by the user who added it, unless somebody else has changed it', async () => {
   const keeper = employ('老周', 5)
   const enter = async (ProductName: string, Amount: number) =>
     (await send(ProductName, 'POST', '/product', { ProductName, Amount, RetailPrice: 100 }, keeper)).ret
@@ -142,7 +142,7 @@ test('if the owner corrects the form of a saved transfer between accounts and se
   expect(db.all('select Amount from accounttransfer')).toEqual([{ Amount: 50 }])
 })
 
-test('deleting a record again succeeds for the person who has deleted it, also from another page', async () => {
+test('deleting a record again succeeds for the user who has deleted it, even from another page', async () => {
   const created = {
     customer: await send('1', 'POST', '/customer', { Name: '李四' }),
     product: await send('2', 'POST', '/product', { ProductName: '茶壶' }),

@@ -10,7 +10,7 @@ import type { Call, Route } from '#server/requests/http.ts'
 import { refuseLateRequest } from '#server/requests/expiredRequests.ts'
 
 /**
- * Replies to requests that changed something, for phones that never got them. `Request` identifies the person, the endpoint
+ * Replies to requests that changed something, for phones that never got them. `Request` identifies the user, the endpoint
  * and the submission. `Sent` has digests of what was entered; `Edit` has all of it, if a correction needs to compare with
  * it. `Made` lists the created records. `Saw` has the versions of the documents that the page showed, and `Times` how often
  * the submission was saved since then. `Tried` is when the phone last sent it.
@@ -32,8 +32,8 @@ export const replyTables = `
   create index if not exists answerPassing on answer (At) where StoreID = 0 or Edit <> '';`
 
 /**
- * Deletes only two kinds of replies. All others are kept for ever, so that a form is never saved twice, however late the
- * phone sends it again.
+ * Deletes only two kinds of replies. All others are kept forever, so that a form is never saved twice, however late the app
+ * sends it again.
  */
 export const deleteOldReplies = (db: Db) => {
   // Replies to callers without a sign-in, and to requests that may have contained a password, are kept for a day.
@@ -79,7 +79,7 @@ const digest = (...parts: unknown[]) => createHash('sha256').update(JSON.stringi
 const dateFormat = /^\d{4}-\d\d-\d\d(T\d\d:\d\d:\d\d)?$/
 
 /**
- * Two digests of what a person entered, one with all dates and one without today's: most pages replace today's date when a
+ * Two digests of what the user entered, one with all dates and one without today's: most pages replace today's date when a
  * new day begins, so either may match an earlier try. Times of day are left out, because the phone adds the current one. So
  * is `IsTyped`, because older releases don't send it.
  */
@@ -100,9 +100,8 @@ const countChangedRows = (db: Db) => db.get<{ changes: number }>('select total_c
 type RunWithinQuota = <T>(call: Call, work: () => T) => T
 
 /**
- * Runs each submission once. If its reply got lost and the phone sends it again, the stored reply is returned and nothing
- * else happens. If the person has corrected the form in the meantime, the handler changes the records that the first try
- * created.
+ * Runs each submission once. If its reply got lost and the app sends it again, the stored reply is returned and nothing else
+ * happens. If the user has corrected the form in the meantime, the handler changes the records that the first try created.
  */
 export const createIdempotentRunner = (db: Db, runWithinQuota: RunWithinQuota) => {
   /** Async requests in progress: a repeated one waits for the same reply. */
@@ -134,7 +133,7 @@ export const createIdempotentRunner = (db: Db, runWithinQuota: RunWithinQuota) =
     const requestID = route.method === 'GET' || route.takesFile ? '' : requestIDOf(sent)
     if (!requestID) return route.isAsync ? run(undefined, body) : db.transaction(() => run(undefined, body))
     const { UserID, now } = call
-    // Storeless endpoints may change the caller's store, as when a person creates their first one. A repeated request must
+    // Storeless endpoints may change the caller's store, as when a user creates their first one. A repeated request must
     // still be recognised.
     const StoreID = 'storeless' in route ? 0 : call.StoreID
     const isDeletion = route.method === 'DELETE'
@@ -144,7 +143,7 @@ export const createIdempotentRunner = (db: Db, runWithinQuota: RunWithinQuota) =
     const Saw = findShownVersions(sent.raw)
     const edit = route.isAsync ? undefined : extractEdit(route.body, body)
 
-    /** Finds an earlier try of this submission. `storedReply` is its reply, unless the person has corrected the form since. */
+    /** Finds an earlier try of this submission. `storedReply` is its reply, unless the user has corrected the form since. */
     const findEarlierTry = () => {
       // This try was held up on its way. A newer one was saved in the meantime, and what it created may even be deleted already.
       if (at && db.get('select 1 from answer where Request = ? and Tried > ?', submissionKey, at)) refuseLateRequest()

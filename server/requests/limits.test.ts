@@ -86,7 +86,7 @@ const uploadPicture = async (dots: number, size = 100, as = token) => {
 /** A new employee, who has used nothing of today's limits yet. */
 const addNewEmployee = () => addEmployee(1).UserID
 
-/** Whether a person who has uploaded `Size` bytes of pictures today may upload one more. */
+/** Whether a user who has uploaded `Size` bytes of pictures today may upload one more. */
 const mayUploadMore = (UserID: number, Size: number) => {
   db.insert('picture', { Path: `${UserID} ${Size}`, UserID, StoreID, Size, Created: '9999' })
   return isDone(uploadPicture(9, 100, openSession(db, UserID, StoreID)))

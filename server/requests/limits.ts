@@ -1,6 +1,6 @@
 /**
- * Limits for one caller, so that everybody else can go on selling and neither memory nor disk fills up.
- * Limits on wrong guesses and on sent messages stand at each call of `exceedsLimitElseCountAttempt` (`accounts/rateLimits.ts`).
+ * Limits for one caller, so that everybody else can keep selling and neither memory nor disk fills up. Limits on wrong
+ * guesses and on sent messages are at each call of `exceedsLimitElseCountAttempt` (`accounts/rateLimits.ts`).
  */
 
 const kilo = 2 ** 10
@@ -44,11 +44,11 @@ export const maxIdleTime = 120_000
 /** Hashing a password takes 50 ms of a processor and 16 MB. Two of Node's four helper threads stay free to serve files. */
 export const maxParallelHashes = 2
 
-/** Bytes that the records of one person may add to the disk in a day. A busy shop with five employees adds 2 MB. */
+/** Bytes that the records of one user may add to the disk in a day. A busy shop with five employees adds 2 MB. */
 export const maxRecordBytesPerDay = 100 * mega
-/** Bytes of pictures that one person may upload in a day. */
+/** Bytes of pictures that one user may upload in a day. */
 export const maxPictureBytesPerDay = 500 * mega
-/** For people without a store, who can only upload a portrait. */
+/** Bytes of pictures for a user without a store, who can only upload a portrait. */
 export const maxPortraitBytesPerDay = 50 * mega
 /** With fewer free bytes on the disk pictures are refused, so that sales can still be saved. */
 export const minFreeDiskSpace = 500 * mega
@@ -56,7 +56,7 @@ export const minFreeDiskSpace = 500 * mega
 /** Rows in one reply to a list. A template of a whole document contains all its lines, so a reply has at most `maxForms` of them. */
 export const maxRows = 5000
 export const maxForms = 100
-/** Templates in one store: phones read all of them at once. */
+/** Templates in one store: the app reads all of them together. */
 export const maxTemplates = 999
 
 /** Phones and sign-ins that the server remembers for one account. */

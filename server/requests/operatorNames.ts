@@ -9,7 +9,7 @@ const hasUnnamedOperator = (value: object): value is HasOperator =>
   'OperatorID' in value && typeof value.OperatorID === 'number' && !('OperatorName' in value)
 
 /**
- * Adds `OperatorName` to everything in a reply that has an `OperatorID`. Phones can't look it up in their list of employees:
+ * Adds `OperatorName` to everything in a reply that has an `OperatorID`. The app can't look it up in its list of employees:
  * the operator may have left.
  */
 export const addOperatorNames = (db: Db, reply: unknown) => {

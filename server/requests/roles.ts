@@ -46,5 +46,5 @@ const roles: readonly RoleRights[] = [
 
 export const storeRoles: StoreRole[] = roles.map(({ RoleID, RoleName }) => ({ RoleID, RoleName }))
 
-/** Empty for people who joined by an invitation and have no role yet. */
+/** Empty for users who joined by invitation and have no role yet. */
 export const rightsOfRole = (RoleID: number): readonly number[] => roles.find(role => role.RoleID === RoleID)?.rights ?? []

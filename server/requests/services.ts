@@ -10,7 +10,7 @@ interface WeChatPerson {
   NickName: string
 }
 
-/** Exchanges WeChat's one-time sign-in code for the person's identity. Returns undefined if WeChat refuses the code. */
+/** Exchanges WeChat's one-time sign-in code for the user's identity. Returns undefined if WeChat refuses the code. */
 type WeChatIdentity = (code: string) => Promise<WeChatPerson | undefined>
 
 /** The server's settings and its connections to other systems. Tests replace them. */
@@ -19,12 +19,12 @@ export interface Services {
   /** The company that runs this server. Text messages that don't come from a shop name it as their sender. */
   company: string
   weChatIdentity: WeChatIdentity
-  /** Phones have to send this key when they sign in. */
+  /** The app has to send this key to sign in. */
   appKey: string
   /** Text messages that each store may send in a month. */
   smsPerMonth: number
   /** The folder for uploaded files. */
   uploads: string
-  /** While it returns true, phones say before the sign-in that the server is out of service. */
+  /** While it returns true, the app says before the sign-in that the server is out of service. */
   maintenance: () => boolean
 }

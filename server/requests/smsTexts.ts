@@ -1,7 +1,7 @@
 import { languages, type LanguageTag } from '#model/language.ts'
 import { fillPlaceholders } from '#model/reply.ts'
 
-/** Phones name one of the app's languages in their requests. Other programs may name any, for which this returns undefined. */
+/** The app names one of its languages in each request. Other programs may name any, for which this returns undefined. */
 export const findSupportedLanguage = (named?: string) => languages.find(language => language === named)
 
 /** Text messages, without the sender's name that begins each of them. */

@@ -10,7 +10,7 @@ export interface CreatedRecord {
 }
 
 /**
- * A form that a phone sends. If no reply came, the phone sends it again, perhaps corrected: then the handler changes the
+ * A form that the app sends. If no reply came, the app sends it again, perhaps corrected: then the handler changes the
  * records of the earlier try.
  */
 export interface Submission {
@@ -32,7 +32,7 @@ interface WriteContext {
 
 type SubmittingCaller = Caller & Pick<WriteContext, 'submission'>
 
-/** In the first five minutes after saving, a person may correct a submission without the right to edit. */
+/** In the first five minutes after saving, a user may correct a submission without the right to edit. */
 export const mayCorrect = (call: SubmittingCaller, right?: number) => call.submission?.isRecent || may(call, right)
 
 /** The id of the record that an earlier try of this submission created in the table; 0 if there is none. */

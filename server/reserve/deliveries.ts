@@ -77,7 +77,7 @@ const calculateStatus = (lines: readonly ReservedLine[]): ReserveOrderStatus => 
 }
 
 /**
- * Refuses a delivery to another customer than the one who reserved. A new delivery is also refused if a colleague has
+ * Refuses a delivery to a customer other than the one who reserved. A new delivery is also refused if a colleague has
  * delivered or changed something since the page was loaded (`shownVersion`).
  */
 export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: number, isNew: boolean, shownVersion: number) => {
@@ -118,7 +118,7 @@ export const calculateDepositLeft = ({ db, StoreID }: StoreContext, ReserveOrder
 
 /**
  * Calculates what was delivered of a reservation and what is left of its deposit. This always starts from all of its
- * deliveries, so a changed or deleted one needs no correction.
+ * deliveries, so a changed or deleted one doesn't need a correction.
  */
 export const recalculateReservation = (context: StoreContext, OrderID: number) => {
   const { db, StoreID } = context

@@ -100,8 +100,8 @@ export const reserve: Domain = {
     }, { right: Right.seeReservations }),
 
     /**
-     * The products that open reservations need: in all (1), or by day of delivery (2). The page reads the list from its end,
-     * so that the earliest delivery uses the stock first.
+     * The products that open reservations need: in total (1), or by day of delivery (2). The page reads the list from its
+     * end, so that the earliest delivery uses the stock first.
      */
     get('/sales/reserveorder/report/:statisticsType/list', call => {
       const { db, StoreID, params } = call

@@ -81,7 +81,7 @@ test('a reservation form that was sent before an update of the server is recogni
   expect(await reserve()).toEqual(first)
 })
 
-test('a reservation can get another customer only until its first delivery', async () => {
+test('the customer of a reservation can be changed only until its first delivery', async () => {
   const { api, customer, goods, cash } = await startFilledTestStore()
   const other = (await api('POST', '/customer', { Name: '李四' })).Data
   const line = { ProductID: goods, Amount: 4, Price: 1, TotalPrice: 4 }
@@ -185,7 +185,7 @@ test('a delivery counts for its own size, and an upgrade corrects reservations t
   expect(await read()).toMatchObject({ ...sent, ReserveOrder: { Version: (before?.ReserveOrder.Version ?? 0) + 1 } })
 })
 
-test('an edited reservation keeps its time unless it gets another day', async () => {
+test('an edited reservation keeps its time unless its day is changed', async () => {
   const { api, customer, goods } = await startFilledTestStore()
   const save = (fields: object) => api('POST', '/sales/reserveorder/v2', {
     ReserveOrder: { CustomerID: customer, ...fields }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }],
@@ -209,7 +209,7 @@ test('an employee who sees only their own customers also sees a customer from wh
   expect(await read()).toBe(200)
 })
 
-test('the home screen counts only the customers and reservations that the person may see', async () => {
+test('the home screen counts only the customers and reservations that the user may see', async () => {
   const { api, db, customer, goods, addEmployee } = await startFilledTestStore()
   const { UserID: seller, api: own } = addEmployee(ownRecordsRole)
   for (const OperatorID of [0, seller]) {

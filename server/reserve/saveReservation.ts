@@ -16,7 +16,7 @@ import { roundTo4Decimals, calculateLineTotals, createLineIDGenerator, sentLine 
 import { requireCustomerOrWalkIn } from '#server/trade/parties.ts'
 
 /**
- * Don't change the order of these fields: the server compares a form that is sent again, also after an update, with what it
+ * Don't change the order of these fields: the server compares a form that is sent again, even after an update, with what it
  * stored of the first try.
  */
 const reservedLine = z.object({

@@ -41,7 +41,7 @@ export const extraFees = z.object({
   ExpendInstallCost: money, ExpendOtherCost: money, ExpendDesc: text,
 })
 
-/** A sale or a sales return, as phones send it. */
+/** A sale or a sales return, as the app sends it. */
 export const sentSale = z.object({
   SalesOrder: order,
   SaleOrderProducts: z.array(sentLine),

@@ -16,7 +16,7 @@ import { accountNameColumnSql, createPartyNameCondition, createGoodsHistoryRoute
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
 /**
- * The search conditions for the field that the person has chosen (`selectTypeID`). Other tables are searched in a subquery,
+ * The search conditions for the field that the user has chosen (`selectTypeID`). Other tables are searched in a subquery,
  * which runs once and not for each sale.
  */
 const searchConditions: Record<number, (text: string, call: Call, stored: readonly string[]) => Condition> = {
@@ -28,7 +28,7 @@ const searchConditions: Record<number, (text: string, call: Call, stored: readon
   4: text => [`ReserveOrderID > 0 and ${containsSql(`'XSDD' || ReserveOrderID`)}`, text],
   5: (text, { StoreID }) =>
     [`OrderID in (select OrderID from saleorderproduct where StoreID = ? and Desc <> '' and ${containsSql('Desc')})`, StoreID, text],
-  // `instr` is fast and finds most names as they were typed. Only the others need `containsSql`, which has to normalize each name first.
+  // `instr` is fast and finds most names as they were entered. Only the others need `containsSql`, which has to normalize each name first.
   6: text => [`instr(ProductNames, ?) or ${containsSql('ProductNames')}`, text, text],
 }
 
@@ -85,7 +85,7 @@ export const saleLists = [
         betweenDates(asked.StartDate, asked.EndDate),
       ],
     }, asked),
-    // The customer's debt in all. It is less than the unpaid sales if the customer has credit.
+    // The customer's total debt. It is less than the unpaid sales if the customer has credit.
     Sum: balanceOf(call, 'customer', asked.CustomerID),
   }), { right: [Right.receivePayment, Right.seeSales] }),
 

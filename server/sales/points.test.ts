@@ -5,7 +5,7 @@ import { startFilledTestStore } from '#server/testing/testBooks.ts'
 const { api, customer, goods, cash } = await startFilledTestStore()
 await api('PUT', '/customer/member/setting', { ISPoint: 1, Point: 1, PointPay: 2, PointMax: 100 })
 
-test('a sale that gets another customer, who is no member, earns no points', async () => {
+test('a sale doesn\'t earn points if its customer is changed to one who isn\'t a member', async () => {
   const other = (await api('POST', '/customer', { Name: '李四' })).Data
   const sale = (CustomerID: unknown) => ({
     SalesOrder: { OrderID: 1, CustomerID, TotalPriceFinal: 60, Pay: 60, SettleAccountID: cash, Point: 60 },

@@ -67,7 +67,7 @@ test('a sale can be lowered after its earned points were spent, and a former mem
   expect(await api('PUT', '/salesorderinfo', sale(50, { OrderID: 1, Point: 50 }))).toEqual({ ret: 204 })
   expect(readBalances().points).toBe(-350)
 
-  // A customer who is no longer a member still gets back points that an edited sale doesn't use any more.
+  // A customer who is no longer a member still gets back points that an edited sale no longer uses.
   await api('PUT', '/customer', { CustomerID: customer, MemberLevel: 0, Before: { MemberLevel: 1 } })
   expect(await api('PUT', '/salesorderinfo', sale(700, { OrderID: 2, PointPay: 1400, PointTransPrice: 690 })))
     .toMatchObject({ ret: -1, Data: '该客户不能使用积分' })
@@ -130,7 +130,7 @@ test('a sale keeps the cost of its day when it is edited, and its returns have t
   await api('POST', '/salesreturnorderinfo', order('2024-05-06', 10))
   await api('POST', '/salesreturnorderinfo', order('2024-05-06', 10, { SalesOrderID: 2 }))
   expect(costs()).toEqual([4, 80, 110, 80])
-  // When the sale gets another date, its return gets the same new cost.
+  // When the date of the sale is changed, its return gets the same new cost.
   await api('PUT', '/salesorderinfo', order('2024-05-05', 10, { OrderID: 2 }))
   expect(costs()).toEqual([4, 95, 95, 95])
 })

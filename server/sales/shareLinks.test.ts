@@ -59,7 +59,7 @@ test('the link to a sale shows no receipt amount if credit paid a part of it', a
   expect((await openLink((await share(OrderID)).LinkKey)).Data).toMatchObject({ Receipt: receipt, ReceiptPay: 0 })
 })
 
-test('a link with a password is locked after five wrong tries, until the sale is shared with a new password', async () => {
+test('a link with a password is locked after five wrong attempts, until the sale is shared with a new password', async () => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID)
   await share(OrderID, 'A1')
@@ -74,7 +74,7 @@ test('a link with a password is locked after five wrong tries, until the sale is
   expect((await openLink(LinkKey, 'B2')).Data).toMatchObject({ OrderID })
 })
 
-test('seven phones can open a link at once with the right password, but only five wrong tries are checked', async () => {
+test('seven phones can open a link at the same time with the right password, but only five wrong attempts are checked', async () => {
   const { LinkKey } = await share(await sell(), 'A1')
   const atOnce = async (typed: string) =>
     (await Promise.all(Array.from({ length: 7 }, () => openLink(LinkKey, typed)))).map(({ ret }) => ret)
@@ -90,7 +90,7 @@ test.each([
   expect((await openLink(LinkKey, typed)).Data).toMatchObject({ OrderID })
 })
 
-test.each([['sale', 0], ['sales return', 1]])('the shared link to a %s stops working when the document gets another customer', async (_, IsReturn) => {
+test.each([['sale', 0], ['sales return', 1]])('the shared link to a %s stops working when the document\'s customer is changed', async (_, IsReturn) => {
   const path = IsReturn ? '/salesreturnorderinfo' : '/salesorderinfo'
   const OrderID = await sell(path)
   const { LinkKey } = await share(OrderID, '', IsReturn)
@@ -109,7 +109,7 @@ test.each([['sale', 0], ['sales return', 1]])('the shared link to a %s stops wor
   expect([(await openLink(LinkKey)).ret, (await openLink(next.LinkKey)).ret]).toEqual([404, 404])
 })
 
-test('sharing a sale is refused if it has got another customer since the page was loaded', async () => {
+test('sharing a sale is refused if its customer was changed since the page was loaded', async () => {
   const OrderID = await sell()
   const shareWith = async (CustomerID?: number) => (await api('POST', '/ordertransmitpost', { OrderID, CustomerID, IsReturn: 0 })).ret
   expect([await shareWith(customer + 1), await shareWith(customer), await shareWith()]).toEqual([-1, 201, 203])
@@ -136,7 +136,7 @@ test('the shared link to a sale still works after a walk-in customer is replaced
   expect(answers).toEqual([200, 200, 404])
 })
 
-test('a sales return can be shared by a link, too', async () => {
+test('a sales return can also be shared with a link', async () => {
   const OrderID = await sell('/salesreturnorderinfo')
   expect((await openLink((await share(OrderID, '', 1)).LinkKey)).Data).toMatchObject({ IsReturn: 1, OrderID })
 })

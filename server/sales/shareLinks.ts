@@ -69,7 +69,7 @@ const checkPassword = (call: Call, { LinkKey, ViewPassword }: Share, typed: stri
 }
 
 /**
- * Deletes the link to a document that gets another customer, since the previous one still has the link. If the previous one
+ * Deletes the link to a document whose customer is changed, since the previous one still has the link. If the previous one
  * was a walk-in customer, the link stays.
  */
 export const endShareIfCustomerChanged = (
@@ -92,7 +92,7 @@ export const shareRoutes = [
     const key = { StoreID, OrderID, IsReturn }
     return db.transaction(() => {
       const order = requireOrder<SaleRow>(call, IsReturn ? salesReturn : sale, OrderID)
-      // A colleague may have changed the customer since the person's page was loaded. Older phones don't send `CustomerID`.
+      // A colleague may have changed the customer since the caller's page was loaded. Older releases of the app don't send `CustomerID`.
       if (CustomerID && CustomerID !== order.CustomerID) refuse('该单据的客户刚被更换，请核对后再分享')
       const before = db.get<Share>(
         'select * from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?',
@@ -101,7 +101,7 @@ export const shareRoutes = [
       const LinkKey = before?.LinkKey || createLinkKey()
       if (before) db.update('ordertransmit', { ViewPassword: ViewPassword || before.ViewPassword, LinkKey }, key)
       else db.insert('ordertransmit', { ...key, ViewPassword, LinkKey, Created: stamp(call.now) })
-      // Wrong tries for the old password don't count for a new one.
+      // Wrong attempts for the old password don't count for a new one.
       if (typed) resetAttempts(db, rateLimitSubject(LinkKey))
       return { ret: before ? 203 : 201, Data: LinkKey }
     })

@@ -47,7 +47,7 @@ test('without its sale, a product can be refunded up to the customer\'s highest 
   expect(await giveBack(12.01, { CustomerID })).toMatchObject(aboveLimit)
 })
 
-test('a salesperson can refund money for a product without stock tracking only from its sale', async () => {
+test('a salesperson can refund money for a product without stock tracking only if the return names its sale', async () => {
   const unseen = { ret: -1, Data: '含零库存货品，不能直接退款，请从原销售单退货' }
   const both = createDocument([createLine(goods, 1, 10), createLine(service, 1, 20)], { CustomerID: 1, Pay: 30 })
   expect(await seller('POST', '/salesreturnorderinfo', both)).toMatchObject(unseen)

@@ -1,7 +1,7 @@
 import type { Db } from '#server/data/db.ts'
 import { unixSeconds, stamp } from '#server/requests/fields.ts'
 
-/** Phones translate this text as a whole, so the language packs have all of it as one key. */
+/** The app translates this text as a whole, so the language packs have all of it as one key. */
 const welcome = '<p>欢迎使用Vantrel。三步就能开始：</p><p>1. 在“货品”里录入货品和价格；</p><p>2. 用“进货”登记到店的货品，库存随之增加；</p><p>3. 用“出货”开单收款，欠款、库存和利润自动算好。</p>'
 
 const storeNotices = [

@@ -30,7 +30,7 @@ const privateNetwork = /^(127|10|192\.168|172\.(1[6-9]|2\d|3[01]))\./
 const frameworkErrorReply = ({ statusCode }: FastifyError) =>
   statusCode === 413 ? refusal('内容太多，请分几次提交', -400) : refusal('提交的内容有误，请检查后重试', -400)
 
-/** The store server. Every reply is JSON with a numeric `ret`, also after an error. */
+/** The store server. Every reply is JSON with a numeric `ret`, even after an error. */
 export const buildApp = (db: Db, services: Services, { https, trustProxy, read }: AppOptions = {}) => {
   upgradeDatabase(db)
 
@@ -82,7 +82,7 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   })
 
   const handlersFor = createRouteHandlerFactory(db, services, read)
-  // Phones go by the server's clock, for the date of new documents and for the time until which they wait for a reply.
+  // The app goes by the server's clock, for the date of new documents and for how long it waits for a reply.
   app.addHook('onSend', async (_request, reply) => { reply.header('time', Date.now()) })
 
   // The routes are added in a plugin, because plugins load in order: `compress` applies only to routes that are added after it.
@@ -92,7 +92,7 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     }
   })
 
-  // Phones read the reply; programs that monitor the server read the status.
+  // The app reads the reply; programs that monitor the server read the status.
   app.get('/salesapi/server.html', async (_request, reply) => {
     const isInMaintenance = services.maintenance()
     // `steadyTime` writes to the database once a minute, so `isFull` below notices a full disk.

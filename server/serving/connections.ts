@@ -14,7 +14,7 @@ interface Connection {
 const isWaitingForReply = ({ response }: Connection) => response?.req.complete && !response.headersSent
 
 /**
- * Limits the connections of each IP address: a machine that opens as many as it can must leave some for others, also for
+ * Limits the connections of each IP address: a machine that opens as many as it can must leave some for others, even for
  * phones that share its address. A new connection replaces the one that has been silent longest, even in the middle of a
  * request. Connections that wait for a reply stay open.
  */
@@ -42,7 +42,7 @@ export const limitConnections = (server: Server, maxPerAddress: number) => {
     })
   })
 
-  // With https, a request has another socket than its connection, but the same port.
+  // With https, a request has a different socket from its connection, but the same port.
   server.on('request', (request, response) => {
     const { socket } = request
     const { remoteAddress = '', remotePort = 0 } = socket

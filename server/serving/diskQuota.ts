@@ -4,7 +4,7 @@ import { dayOf } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 import { maxRecordBytesPerDay } from '#server/requests/limits.ts'
 
-/** Measures by how much each person's requests make the database grow, and refuses more than a day's limit. */
+/** Measures how much each user's requests make the database grow, and refuses more than a day's limit. */
 export const createDiskQuotaRunner = (db: Db) => {
   const sizeOf = () => db.get<{ Size: number }>('select page_count * page_size as Size from pragma_page_count, pragma_page_size')?.Size ?? 0
   const addedBytesByUser = new Map<number, number>()
@@ -12,7 +12,7 @@ export const createDiskQuotaRunner = (db: Db) => {
   let last = { UserID: 0, size: sizeOf() }
 
   /**
-   * Counts the growth since the previous call for the person whom that call named, because their request has run since. The
+   * Counts the growth since the previous call for the user whom that call named, because their request has run since. The
    * growth is negative if that request was undone.
    */
   const countGrowth = (UserID: number) => {

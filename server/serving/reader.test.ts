@@ -48,7 +48,7 @@ test('every slow read works in the reader process, which can only read, and surv
   expect(await ask('GET /products', '')).toEqual({ ret: 200, Data: [] })
 })
 
-test('the process that answers slow requests ends when it is idle, and starts again for the next one, also after a crash', async () => {
+test('the process that answers slow requests ends when it is idle, and starts again for the next one, even after a crash', async () => {
   const processes = () => process.getActiveResourcesInfo().filter(name => name === 'ProcessWrap').length
   const others = processes()
   const { open, ask } = startTestReader(1)

@@ -29,7 +29,7 @@ export const createSlowReadRunner = (file: string, maxIdle = maxIdleReaderTime) 
 
   const env = {
     ...process.env,
-    // Keeps the compiled program on the disk. The process then starts faster, while a person waits for the first report.
+    // Keeps the compiled program on the disk. The process then starts faster, while a user waits for the first report.
     NODE_COMPILE_CACHE: join(dirname(file), 'compiled'),
     // With `--watch`, Node would send a message for each file that the process reads, and the server would take it for a reply.
     WATCH_REPORT_DEPENDENCIES: undefined,

@@ -59,7 +59,7 @@ test('a new initial record, such as a unit, is added to existing stores once, an
   expect(units()).toEqual([])
 })
 
-test('the upgrade removes blanks around product codes, unless another product has the same code', () => {
+test('the upgrade removes spaces around product codes, unless another product has the same code', () => {
   const db = openDb(':memory:')
   upgradeDatabase(db)
   const codes = [' 6901\n', '6901 ', '6902 ', '6902', '']
@@ -159,7 +159,7 @@ test('the upgrade keeps the date of each product cost, and links the cost to the
     .toEqual([[5, '2024-05-01', 0, 3], [5, '2024-05-02', 7, 4]])
 })
 
-test('the upgrade marks phone numbers that owners typed for employees as unproved, unless the employee has changed the number', () => {
+test('the upgrade marks phone numbers that owners entered for employees as unproved, unless the employee has changed the number', () => {
   const db = openDb(':memory:')
   upgradeDatabase(db)
   for (const Maker of [0, 1, 1]) db.insert('user', { UserName: '小李', Maker, Created: '' })
@@ -200,7 +200,7 @@ test('the upgrade removes the country codes 84 and 86 from phone numbers, unless
     .toEqual({ Mobile: '0912345678', Other: '84987654321', Tel: '0912345678' })
 })
 
-test('the upgrade hides the middle of phone numbers that invited employees have as names, and keeps names that people typed', () => {
+test('the upgrade hides the middle of phone numbers that invited employees have as names, and keeps names that people entered', () => {
   const { db, row } = openUpgradedDb()
   const people = [{}, { Maker: 1 }, { Maker: 1, IsProved: 0 }, { Maker: 1, Proved: '2026-12-29' }]
   for (const [index, person] of people.entries()) row('user', { ...person, Mobile: `1390000000${index}`, UserName: `1390000000${index}` })

@@ -16,7 +16,7 @@ import { removeCostsFromForm } from '#server/templates/formTemplates.ts'
 
 /**
  * Older releases stored sales without the date of their cost: it is the date of the sale. They dated opening stock when it was
- * typed, but it has to come before all documents. So all costs are calculated again.
+ * entered, but it has to come before all documents. So all costs are calculated again.
  */
 const correctCostDatesAndRecalculate = (db: Db) => {
   db.exec(`
@@ -39,13 +39,13 @@ const correctCostDatesAndRecalculate = (db: Db) => {
 }
 
 /**
- * Removes blanks and invisible characters around product codes, because scanners didn't find these products. If another
+ * Removes spaces and invisible characters around product codes, because scanners didn't find these products. If another
  * product has the code without them, both stay: a scan could find the wrong product.
  */
 const trimProductCodes = (db: Db) => {
   for (const column of ['BarCode', 'ProductNumber']) {
     const trimmed = `trim(withoutUnseen(product.${column}), char(9, 10, 13, 32, 160, 12288))`
-    // One by one, because two codes may differ only in their blanks.
+    // One by one, because two codes may differ only in their spaces.
     for (const { ProductID } of db.all<{ ProductID: number }>(`select ProductID from product where ${column} <> ${trimmed}`)) {
       db.run(`update product set ${column} = ${trimmed} where ProductID = ?
         and not exists (select 1 from product as other where other.StoreID = product.StoreID and other.${column} = ${trimmed})`, ProductID)
@@ -71,8 +71,8 @@ const convertPhoneSecretHashes = (db: Db) => {
 }
 
 /**
- * Phones send numbers without the country codes 84 and 86, with which some were stored. An account keeps its long number if
- * another account has the short one.
+ * The app sends numbers without the country codes 84 and 86, with which some were stored. An account keeps its long number
+ * if another account has the short one.
  */
 const removeCountryCodes = (db: Db) => {
   const phoneColumns = [
@@ -87,17 +87,17 @@ const removeCountryCodes = (db: Db) => {
       if (table !== 'user' && db.get('select 1 from user where Mobile = ?', Long)) continue
       const short = withoutCountryCode(Long)
       db.run(`update or ignore ${table} set ${column} = ? where rowid = ?`, short, Row)
-      // An account without a typed name has its number as its name.
+      // An account for which no name was entered has its number as its name.
       if (table === 'user') db.run('update user set UserName = Mobile where rowid = ? and UserName = ?', Row, Long)
     }
   }
 }
 
 /**
- * Links stores that already have each other as supplier and customer, so that a store still sees all that its suppliers have
- * reserved for it. Sales and reservations named the purchase of the customer's store only by its number, which each store
- * counts for itself. They get the id of that store too. If it isn't known any more, the number is removed: nobody could
- * delete that purchase to make the reservation available again.
+ * Links stores that already have each other as supplier and customer, so that a store still sees everything that its
+ * suppliers have reserved for it. Sales and reservations named the purchase of the customer's store only by its number,
+ * which each store counts for itself. They get the id of that store too. If it is no longer known, the number is removed:
+ * nobody could delete that purchase to make the reservation available again.
  */
 const linkTradingStores = (db: Db) => {
   db.exec(`insert into storelink (StoreID, SellerID, Since) select pair.StoreID, SellerID, '' from ${mutualStorePairsSql(storeAndSellerPairsSql())}`)
@@ -110,7 +110,7 @@ const linkTradingStores = (db: Db) => {
 
 /**
  * Invitations used the employee's whole number as their name, which customers can read. Employees whom an owner added
- * without an invitation keep their name, because it was typed.
+ * without an invitation keep their name, because the owner entered it.
  */
 const maskNumbersUsedAsNames = (db: Db) => {
   for (const { UserID, Mobile } of db.all<{ UserID: number, Mobile: string }>(
@@ -121,8 +121,8 @@ const maskNumbersUsedAsNames = (db: Db) => {
 }
 
 /**
- * Invisible characters are now removed from what phones send, so they have to disappear from stored texts too. Else an
- * express note wouldn't be found by its number, and an old return would seem to be edited when the app saves it before
+ * Invisible characters are now removed from what the app sends, so they have to disappear from stored texts too. Otherwise
+ * an express note wouldn't be found by its number, and an old return would seem to be edited when the app saves it before
  * printing. If two names or two product codes differ only in such characters, both stay.
  */
 const removeInvisibleCharacters = (db: Db) => {
@@ -139,15 +139,15 @@ const removeInvisibleCharacters = (db: Db) => {
 }
 
 /**
- * Changes to existing data. New tables and columns need no step: they are added automatically. Each step runs once, `before`
- * or `after` the tables get their new columns. The number of steps is the database's version, so never remove one, and add
- * new ones at the end.
+ * Changes to existing data. New tables and columns don't need a step: they are added automatically. Each step runs once,
+ * `before` or `after` the tables get their new columns. The number of steps is the database's version, so never remove one,
+ * and add new ones at the end.
  */
 const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = [
   // This step recorded which initial records stores had received. A later step records them by name instead.
   {},
   { after: correctCostDatesAndRecalculate },
-  // Finds out who created the accounts of employees: these accounts were created at the same moment as the person's place in the store.
+  // Finds out who created the accounts of employees: these accounts were created at the same moment as the employee's place in the store.
   { after: db => db.exec(`
     drop table if exists smscode;
     update user set Maker = Creator from storeuser join store using (StoreID)
@@ -163,7 +163,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   // These indexes are created again, with the columns that are summed by product.
   { before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost') },
   { after: trimProductCodes },
-  // New stores send no text messages to their members until somebody switches them on. Existing stores go on sending them,
+  // New stores send no text messages to their members until somebody switches them on. Existing stores keep sending them,
   // even if nobody has chosen to.
   { after: db => db.exec(`
     insert or ignore into smstypesetting (StoreID, SmsTypeSettingID, Status)
@@ -174,8 +174,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     insert or ignore into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units)
     select StoreID, Kind, OrderID, ItemID, sum(Units) from movement
     where Kind in ('CKD', 'RKD') and Account = 'stock' group by 1, 2, 3, 4`) },
-  // Losses had the cost that their products had when the loss was typed. Now they get the cost on the date of the loss,
-  // unless the product has no stock tracking any more.
+  // Losses had the cost that their products had when the loss was entered. Now they get the cost on the date of the loss,
+  // unless the product no longer has stock tracking.
   { after: db => {
     const lost = db.all<{ StoreID: number, ProductID: number }>(
       'select distinct scraporder.StoreID, ProductID from scraporder join product using (ProductID) where IsZeroStock <> 1',
@@ -224,21 +224,21 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
       drop table oldcost`)
   } },
   // These indexes are created again, with the lines of each product and date sorted by document. `optimize` measures the
-  // tables: else queries on a large store use the wrong indexes.
+  // tables, otherwise queries on a large store use the wrong indexes.
   {
     before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost'),
     after: db => db.exec('pragma optimize = 0x10002'),
   },
-  // Removes the costs from saved forms, because not everybody may see them. Until then they were removed each time that such a
-  // person read a form.
+  // Removes the costs from saved forms, because not everybody may see them. Until then they were removed each time that such
+  // a user read a form.
   { after: db => {
     for (const { ID } of db.all<{ ID: number }>('select ID from documenttemplate')) {
       const { TemplateValue = '' } = db.get<{ TemplateValue: string }>('select TemplateValue from documenttemplate where ID = ?', ID) ?? {}
       db.update('documenttemplate', { TemplateValue: removeCostsFromForm(TemplateValue) }, { ID })
     }
   } },
-  // Numbers that owners typed for their employees count as unproved, unless the employee has changed the number since: then
-  // suppliers with the old number have the account's id in `KnownUserID`.
+  // Numbers that owners entered for their employees count as unproved, unless the employee has changed the number since:
+  // then suppliers with the old number have the account's id in `KnownUserID`.
   { after: db => db.exec('update user set IsProved = 0 where Maker > 0 and UserID not in (select KnownUserID from supplier)') },
   // The store's own costs of a sale had been subtracted from the customer's debt. These sales stay as they are, so
   // `ExpendTakenOff` records how much was subtracted.
@@ -277,10 +277,10 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     db.run('insert or ignore into seed (Name) select value from json_each(?)', JSON.stringify([...names, 'memberSetting', 'messages']))
     db.exec('drop table if exists storeseed; drop table if exists saleslabel')
   } },
-  // Does nothing any more: this step removed only some of the invisible characters, and the next one removes all of them.
+  // No longer does anything: this step removed only some of the invisible characters, and the next one removes all of them.
   {},
   { after: removeInvisibleCharacters },
-  // Phones translate the welcome message only if the whole text is known to them. It had a line break too many.
+  // The app translates the welcome message only if it knows the whole text. It had a line break too many.
   { after: db => db.exec("update notice set Content = replace(Content, char(10), '') where Title = '欢迎使用Vantrel'") },
 ]
 

@@ -39,7 +39,7 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
     root: assets,
     prefix: '/assets/',
     cacheControl: false,
-    // The name of a file changes with its contents, so phones may keep it for ever.
+    // The name of a file changes with its contents, so phones may keep it forever.
     setHeaders: reply => reply.header('cache-control', 'public, max-age=31536000, immutable'),
   })
   app.register(fastifyStatic, {

@@ -60,7 +60,7 @@ test('an express message is built from the saved note, and all stores of an owne
   expect(await send('13900000001')).toMatchObject({ ret: 404, Msg: '可用短信不足' })
 })
 
-test('names typed by a store can\'t put links into its text messages', async () => {
+test('names entered by a store can\'t put links into its text messages', async () => {
   const { api, sms } = startTestStore()
   await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID: 1, Status: true })
   const readNameInMessage = async (Name: string) => {

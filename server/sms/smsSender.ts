@@ -11,7 +11,7 @@ const maxOutboxSize = 2 ** 20
 
 /**
  * Without a gateway, messages are kept in a file. A terminal also shows their text, since it may be a verification code that
- * a person needs now. A log never shows it.
+ * a user needs now. A log never shows it.
  */
 const createFileSender = (dataDir: string): SendSms => {
   const folder = join(dataDir, 'outbox')
@@ -46,7 +46,8 @@ const killWithChildren = (running: ChildProcess) => {
 }
 
 const createProgramSender = (program: string): SendSms => async message => {
-  // A process group of its own, so that the program can be ended with all that it has started. On Windows, `detached` would open a window.
+  // A process group of its own, so that the program can be ended with everything that it has started. On Windows, `detached`
+  // would open a window.
   const running = spawn(program, { stdio: ['pipe', 'ignore', 'inherit'], detached: process.platform !== 'win32' })
   // A program may stop reading early: only its exit code counts.
   running.stdin.on('error', () => {}).end(JSON.stringify(message))
@@ -68,7 +69,7 @@ interface SmsSenderOptions {
   dataDir: string
   /** The URL or the program that sends the messages. Without it, they are kept in a file. */
   gateway?: string
-  /** Limits what messages can cost in a day, however many people ask for verification codes. */
+  /** The most messages a day, including verification codes, because each one costs money. */
   perDay: number
 }
 

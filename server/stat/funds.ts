@@ -13,7 +13,7 @@ import { selectAll, pageReply, selectTotals, type Condition } from '#server/requ
 import { dayNumberSql, listReplyWithSum, parseStoreAndPeriod, moneySumSql, sumByDay } from '#server/stat/netSales.ts'
 
 /**
- * Describes the reports on income or on expenses. Both count money that really moved on a settle account, on the day it
+ * Describes the reports on income or on expenses. Both count money that really entered or left an account, on the day it
  * moved. Type 1 is for products, 2 for debts and 0 for money without a kind. All other types are ids of the store's own
  * kinds of income or expense.
  */
@@ -40,8 +40,8 @@ const expense: IncomeOrExpense = {
 }
 
 /**
- * Kinds of document that are income. All others are expenses, so that income less expense is what business changed on the
- * accounts. Only typed balances (`QC`) and transfers between accounts (`ZZ`) are neither.
+ * Kinds of document that are income. All others are expenses, so that income less expenses is how much trading changed the
+ * balances of the accounts. Only manually entered balances (`QC`) and transfers between accounts (`ZZ`) are neither.
  */
 const incomes = `${income.goods}, ${income.debts}, 'SRD'`
 const incomeOrExpenseConditionSql = (side: IncomeOrExpense) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account'

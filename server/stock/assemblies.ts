@@ -121,7 +121,7 @@ const removeAssembly = (call: Call, AssembleID: number): Reply => {
   return done()
 }
 
-/** Phones get dates as Unix seconds. */
+/** The app gets dates as Unix seconds. */
 const columns = `*, instant(OrderDate) as OrderDate, instant(Created) as Created`
 
 export const assemblyRoutes = [

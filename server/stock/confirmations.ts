@@ -91,7 +91,7 @@ const isPartlyMovedSql = `exists (
 
 const waitingGoodsSql = '(select waitinggoods.*, ProductName from waitinggoods join product using (StoreID, ProductID)) as goods'
 
-/** The warehouse confirms what really left or entered: all that waits of a document, or a part of it. */
+/** The warehouse confirms what really left or entered: everything in a document that still waits, or a part of it. */
 const saveConfirmation = (
   call: Call,
   direction: Direction,
@@ -238,7 +238,7 @@ const createConfirmationRoutes = (direction: Direction) => {
       order: 'stockinout.OrderDate desc, OrderID desc',
     }, asked), everyone),
 
-    // Phones expect the id of a stock-in in a list, but that of a stock-out alone.
+    // The app expects the id of a stock-in in a list, but that of a stock-out by itself.
     post(paths.save, sent, (call, confirmation) => {
       const OrderID = saveConfirmation(call, direction, confirmation)
       return created(sign > 0 ? [OrderID] : OrderID)

@@ -127,7 +127,7 @@ export const lossRoutes = [
     return asked.OrderTypeID === 2 ? pageReply<ProductLossStat>(call, source, asked) : done(selectAll<ProductLossStat>(call, source))
   }, { right: [Right.lossStatistics, Right.reportLoss] }),
 
-  /** The losses of a product by reason. */
+  /** A product's losses, grouped by reason. */
   post('/scraporder/search/detail/list', query, ({ db, StoreID }, asked) => {
     const { from, to } = dateRange(asked.Start, asked.End)
     return done(db.all<ReasonLossStat>(`

@@ -15,8 +15,8 @@ export const checkEnoughStock = ({ db }: StoreContext, changes: readonly Balance
 }
 
 /**
- * Refuses a document that takes more out of a warehouse than its available stock, at once or once the warehouse confirms it.
- * What waits to leave is promised to other documents.
+ * Refuses a document that takes more out of a warehouse than its available stock, immediately or when the warehouse confirms
+ * it. What waits to leave is promised to other documents.
  */
 export const checkAvailableStock = (storeContext: StoreContext, changes: readonly BalanceChange[]) => {
   const { db, StoreID } = storeContext

@@ -17,7 +17,7 @@ test('stock checks, losses, transfers and assemblies change the stock; all but l
     return Data?.Products.find(product => product.ProductID === ProductID)?.Amount
   }
 
-  // The phone still shows a stock of 90, which the server ignores. The typed cost of 5 counts only for this stock check.
+  // The phone still shows a stock of 90, which the server ignores. The entered cost of 5 counts only for this stock check.
   const count = {
     ProductCheckStock: { WarehouseID: 0, OrderDate: '2024-05-01 08:30:00' },
     ProductCheckStockDetails: [{ ProductID: goods, OldStockAmount: 90, NewStockAmount: '97.5', CostPrice: 5 }],
@@ -86,7 +86,7 @@ test('a stock check keeps the sales made between counting and saving', async () 
   expect(await api('GET', '/productcheckstockdetailsbyorderid/1'))
     .toMatchObject({ Data: [{ OldStockAmount: 97, NewStockAmount: 95, ProfitAndLossAmount: -2 }] })
   expect(readBalances().stock).toBe(92)
-  // Another person has counted the same shelf with the same result.
+  // A colleague has counted the same shelf with the same result.
   await api('POST', '/productcheckstockpost', check)
   expect(readBalances().stock).toBe(92)
 })
@@ -124,7 +124,7 @@ test('correcting a purchase price corrects the cost of losses, but not that of s
   expect(await figures()).toEqual([[[0.5, 9.5]], [[-0.5, -95]]])
 })
 
-test('a cost typed in a stock check counts only there, and is ignored if the person may not see costs', async () => {
+test('a cost entered in a stock check counts only there, and is ignored if the user may not see costs', async () => {
   const { api, db, goods, addEmployee } = await startFilledTestStore()
   const { api: own } = addEmployee(5, '老周')
   const count = { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 98, CostPrice: 2.5 }] }
@@ -227,7 +227,7 @@ test('products that wait to leave a warehouse aren\'t available for other docume
   expect([readBalances().stock, await stockOf(1), db.get('select total(Rest) as Rest from waitinggoods')]).toEqual([0, 0, { Rest: 0 }])
 })
 
-test('a purchase of which one product has arrived is listed as partly confirmed', async () => {
+test('a purchase that has arrived in part is listed as partly confirmed', async () => {
   const { api, goods, supplier } = await startFilledTestStore()
   const other = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 5, Status: 1 })).Data)
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
@@ -239,7 +239,7 @@ test('a purchase of which one product has arrived is listed as partly confirmed'
   expect(await api('POST', '/stockins', {})).toMatchObject({ Data: [{ Status: 2, StockInOuItems: [{ ProductID: goods, Amount: 2 }] }] })
 })
 
-test('the warehouse sees the sizes that were typed in the lines of a sale', async () => {
+test('the warehouse sees the sizes that were entered in the lines of a sale', async () => {
   const { api, goods } = await startFilledTestStore()
   const other = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 5, Spec: 'M', Status: 1 })).Data)
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })

@@ -66,8 +66,8 @@ const sent = z.object({
 })
 
 /**
- * The stock in the ledger when the product was counted. Later sales, purchases and the like are taken out again. Later stock
- * checks and typed balances are corrections, so they stay.
+ * The stock in the ledger when the product was counted: the current stock without later sales, purchases and the like. Later
+ * stock checks and manually entered balances are kept, because they corrected the stock.
  */
 const calculateStockWhenCounted = (call: Call, ProductID: number, WarehouseID: number, countedAt: string) => {
   const since = call.db.get<{ Units: number }>(`
@@ -80,7 +80,7 @@ const calculateStockWhenCounted = (call: Call, ProductID: number, WarehouseID: n
 
 /**
  * Changes the stock by the difference between the counted quantity and the ledger's stock at the time of counting. The old
- * stock that the phone sends is ignored.
+ * stock that the app sends is ignored.
  */
 const saveStockCheck = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, RequestID }: z.infer<typeof sent>): number => {
   const { db, StoreID } = call

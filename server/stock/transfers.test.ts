@@ -155,7 +155,7 @@ test('a warehouse can\'t be deleted until the transfer to it is voided', async (
   expect((await api('DELETE', `/warehouse/${branch}`)).ret).toBe(200)
 })
 
-test('after two-step stock is switched off, a confirmed sale can\'t be changed any more, only returned', async () => {
+test('after two-step stock is switched off, a confirmed sale can no longer be changed, only returned', async () => {
   const { api, goods, cash, readStockAndCash } = await openTwoWarehouses()
   const setTwoStepStock = (ConfigItemValue: 0 | 1) => api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue })
   const order = (OrderID: number, Amount: number) => ({

@@ -97,13 +97,13 @@ const saveTransfer = (call: Call, { StockTransfer: transfer, StockTransferItems,
   return OrderID
 }
 
-/** How much of a transfer is confirmed: 0 = all, 2 = a part, 3 = nothing. Without two-step stock it is 0 at once. */
+/** How much of a transfer is confirmed: 0 = all, 2 = a part, 3 = nothing. Without two-step stock it is 0 immediately. */
 const confirmationStatusSql = (confirmedUnits: string, allUnits: string) => `(
   select case ${confirmedUnits} when ${allUnits} then 0 when 0 then 3 else 2 end from waitinggoods
   where waitinggoods.StoreID = stocktransfer.StoreID and Source = 'DBD' and ROrderID = stocktransfer.OrderID)`
 const unitsToLeaveSql = 'total(iif(Units < 0, -Units, 0))'
 
-/** Phones get dates as Unix seconds. */
+/** The app gets dates as Unix seconds. */
 const columns = `*, OrderID as ID, instant(OrderDate) as OrderDate, instant(Created) as Created,
   ${confirmationStatusSql('total(iif(Units < 0, Rest - Units, 0))', unitsToLeaveSql)} as OutStatus,
   ${confirmationStatusSql('total(iif(Units > 0, Units - Rest, 0))', unitsToLeaveSql)} as InStatus`

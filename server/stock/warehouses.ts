@@ -76,7 +76,7 @@ export const warehouses: Domain = {
       const { db, StoreID, params } = call
       const WarehouseID = Number(params.warehouse)
       if (WarehouseID === findMainWarehouseID(db, StoreID)) refuse('主仓库不能删除', 205)
-      // Products of a transfer may be on their way, and then are in no warehouse's stock. So the transfer itself counts.
+      // Products of a transfer may be on their way, and then aren't in any warehouse's stock. So the transfer itself counts.
       const hasOpenTransfer = db.get(
         'select 1 from stocktransfer where StoreID = ? and Status <> 0 and ? in (OutWarehouseID, InWarehouseID) limit 1',
         StoreID, WarehouseID,

@@ -12,7 +12,7 @@ interface StoreFields {
   QQ?: string
 }
 
-/** Creates a store with all that it needs to sell at once. */
+/** Creates a store with everything that it needs to start selling. */
 export const createStore = (db: Db, Creator: number, fields: StoreFields, now = new Date()) => db.transaction(() => {
   // Other stores link their customers to a store by this number, so a new store never gets that of a deleted one.
   const { StoreNo } = db.get<{ StoreNo: number }>(

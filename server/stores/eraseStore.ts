@@ -6,7 +6,7 @@ import { deletePictures } from '#server/uploads/pictures.ts'
 
 /**
  * What a store keeps when its business data is erased: its employees, its settings and the last document numbers. No new
- * document may get a number that stands on paper, in links or on phones for an old one.
+ * document may get the number of an old one, which still exists on paper, in links or on phones.
  */
 const keptTables = [
   'store', 'storelink', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'membersetting', 'printtemplate', 'lastnumber',

@@ -65,7 +65,7 @@ export const invitationRoutes = [
     const joined = db.transaction(() => {
       const known = findInviteeAccount(db, mobile, inviter)
       const ret = findInvitationError(db, store.StoreID, known)
-      // The person has already joined, so a repeated request with the same code succeeds again.
+      // The user has already joined, so a repeated request with the same code succeeds again.
       if (ret === -2011) return 'before'
       if (ret) refuse('当前用户已经加入其他门店', ret)
       if (!known) tryReleaseMobileNumber(call, mobile)
@@ -80,7 +80,7 @@ export const invitationRoutes = [
       joinStore(db, store.StoreID, UserID, 0, now)
       return 'now'
     })
-    // Also true if the request is repeated after a lost reply: the person must still be told that a password was sent.
+    // Also true if the request is repeated after a lost reply: the user must still be told that a password was sent.
     const isNew = db.get(
       'select 1 from storeuser join user using (UserID) where StoreID = ? and UserID = ? and storeuser.Created = user.Created',
       store.StoreID, findInviteeAccount(db, mobile, inviter)?.UserID,

@@ -13,7 +13,7 @@ import { text } from '#server/requests/fields.ts'
 import { del, put } from '#server/requests/http.ts'
 import { eraseStore } from '#server/stores/eraseStore.ts'
 
-/** Changes that people make to their own account, and that also affect stores. */
+/** Changes that users make to their own account, and that also affect stores. */
 export const ownAccountRoutes = [
   put('/user/mobile', z.object({ Guid: text, NewMobile: text, Password: text }), async (call, { Guid, NewMobile, Password }) => {
     requireMobile(NewMobile)
@@ -23,7 +23,7 @@ export const ownAccountRoutes = [
       if (withoutCountryCode(Mobile) === withoutCountryCode(NewMobile) || !tryReleaseMobileNumber(call, NewMobile)) refuse('该号码已经注册过', 203)
       spendProof(call, Guid, 'changeNumber', NewMobile)
       if (IsProved) linkSuppliersToUserByPhone(call)
-      // People who never typed a name are called by their number, so their name changes with it.
+      // Users who never entered a name are called by their number, so their name changes with it.
       const newUserName = UserName === Mobile ? NewMobile : UserName === maskedMobile(Mobile) ? maskedMobile(NewMobile) : UserName
       call.db.update('user', { Mobile: NewMobile, IsProved: 1, UserName: newUserName }, { UserID: call.UserID })
       endOtherSessions(call.db, call.UserID, call.token)

@@ -14,8 +14,8 @@ import { countSmsLeft } from '#server/sms/storeSms.ts'
 
 /**
  * The numbers on the home screen, which must equal those in the lists behind them. Only products on sale count. Callers who
- * may see no others' customers (?2) and reservations (?3) get the number of their own. A party's credit doesn't lower the
- * debts of others. Products without stock tracking have no stock, and walk-in parties no debt.
+ * may not see the customers (?2) or reservations (?3) of others get the number of their own. A party's credit doesn't lower
+ * the debts of others. Products without stock tracking have no stock, and walk-in parties no debt.
  */
 const storeSummarySql = `
   select store.StoreID, AutoUpCustomerOffer,

@@ -34,16 +34,16 @@ const requireEmployee = (call: Call, key: 'StoreUserID' | 'UserID', id: number) 
 }
 
 /**
- * Whether a store employs the person, who then can't join another owner's store. Owners can add any number to their staff
- * list, so this alone doesn't count: the person must have proved the number, and either have joined the store after that or
+ * Whether a store employs the user, who then can't join another owner's store. Owners can add any number to their staff
+ * list, so this alone doesn't count: the user must have proved the number, and either have joined the store after that or
  * have documents in it.
  */
 const isEmployerSql = `IsProved = 1 and (storeuser.Created >= Proved
   or exists (select 1 from posting where posting.StoreID = storeuser.StoreID and OperatorID = storeuser.UserID))`
 
 /**
- * Returns a code if the person can't join the store: -2011 = already works there, -2012 = works for another owner, -2013 =
- * has left the store. A store of the person's own is no other employer.
+ * Returns a code if the user can't join the store: -2011 = already works there, -2012 = works for another owner, -2013 = has
+ * left the store. A store of their own doesn't count as another employer.
  */
 export const findJoinError = (db: Db, StoreID: number, UserID = 0) => {
   const employments = db.all<{ StoreID: number, same: number, IsValid: number }>(`
@@ -179,7 +179,7 @@ export const staffRoutes = [
       if (!isKnownRole(body.RoleID)) refuse('请选择账号权限', 203)
       if (body.Password.length < 6) refuse('密码最少为6位，最多为16位', 203)
       if (!UserName) refuse('请输入要添加人的姓名', 203)
-      // A person with an account must agree by a verification code, since an owner could type anybody's number.
+      // A person with an account must agree with a verification code, since an owner could type anybody's number.
       if (known ? !mayRehire(call, known) : !tryReleaseMobileNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
       if (!known && isFormerPassword) refuse('以前的员工知道这个密码，请换一个', 203)
       // People who already work in another store of this owner keep their password.

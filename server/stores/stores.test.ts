@@ -30,7 +30,7 @@ const shop = () => {
   return { ...store, signInAs: store.signIn, invite, signIn, findMember, smsCode, join }
 }
 
-test('an employee signs in with the rights of the role, until the owner marks the person as having left', async () => {
+test('an employee signs in with the rights of the role, until the owner marks them as having left', async () => {
   const { api, call, invite, signIn, findMember } = shop()
   expect((await invite('13900000001')).ret).toBe(201)
   expect((await invite('13900000001')).ret).toBe(-2011)
@@ -64,13 +64,13 @@ test('an owner who edits an employee\'s record changes only the edited fields', 
   expect((await call(Token, 'GET', '/user/info')).ret).toBe(401)
 })
 
-test('an owner can\'t take over a person\'s account by adding its phone number to the staff list', async () => {
+test('an owner can\'t take over somebody\'s account by adding its phone number to the staff list', async () => {
   const { db, owner, call, api, invite, signIn, join, findMember } = shop()
   const newcomer = addUser(db, { UserName: '外人', Mobile: '13900000002', PasswordHash: await hashPassword(digestOf('own123')) })
   expect(await invite('13900000002')).toMatchObject({ ret: -1 })
   expect(await findMember('13900000002')).toBeUndefined()
 
-  // After joining by a code, the person keeps the account: the owner can't change its password or number.
+  // After joining with a code, the user keeps the account: the owner can't change its password or number.
   await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000002`)
   expect((await join('13900000002')).ret).toBe(201)
   expect((await api('PUT', `/user/password/reset/${newcomer}`, `'${digestOf('abc123')}'`)).ret).toBe(-1)
@@ -105,7 +105,7 @@ test('repeating the request that added an employee corrects the phone number, un
   expect((await findMember('13900000003'))?.UserID).not.toBe(UserID)
 })
 
-test('a person with a store of their own can work for one other owner, but not for two', async () => {
+test('a user with a store of their own can work for one other owner, but not for two', async () => {
   const { db, owner, call, join } = shop()
   createStore(db, addUser(db, { UserName: '摊主', Mobile: '13900000004' }), { ShopName: '水果摊' })
   const ask = async (inviter: number) => (await call('', 'GET', `/storeuser/acceptinvite/${inviter}/13900000004`)).ret
@@ -138,7 +138,7 @@ test.each([
   expect(await findMember(mobile)).toMatchObject({ UserID, RoleID: 5 })
   expect(await signIn(mobile)).toMatchObject({ User: { StoreID } })
 
-  // A former employee who has opened a store is only taken back by an invitation.
+  // A former employee who has opened a store can only be taken back by invitation.
   await api('DELETE', `/storeuser/${(await findMember(mobile))?.StoreUserID}`)
   createStore(db, UserID, { ShopName: '水果摊' })
   expect((await invite(mobile)).ret).toBe(-1)
@@ -168,7 +168,7 @@ test('an owner who adds a stranger\'s number to the staff list can\'t keep that 
   expect(await signIn('13900000001', password)).toMatchObject({ User: { StoreID } })
 })
 
-test('being on one owner\'s staff list doesn\'t keep a person from joining another store, but working there does', async () => {
+test('being on one owner\'s staff list doesn\'t keep a user from joining another store, but working there does', async () => {
   const { db, owner, call, api, invite, findMember, signIn } = shop()
   const rival = addUser(db, { UserName: '别人' })
   createStore(db, rival, { ShopName: '对门' })
@@ -200,7 +200,7 @@ test('an invitation leads to the store that it names, and a former employee is t
   expect(await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000001/${StoreID}`)).toMatchObject({ ret: -2013 })
 })
 
-test('an invited person joins with a verification code and has no rights yet; repeating the request succeeds, but sends no second password', async () => {
+test('an invited user joins with a verification code and has no rights yet; repeating the request succeeds, but doesn\'t send a second password', async () => {
   const { owner, call, sms, join, signIn, StoreID } = shop()
   const address = `/storeuser/acceptinvite/${owner}/13900000004`
   expect(await call('', 'GET', address)).toMatchObject({ ret: 201, Data: 1 })
@@ -235,7 +235,7 @@ test('a phone number stored with the country code 84 also works without it, to j
   expect((await api('DELETE', `/store/data/clear/${StoreID}`)).ret).toBe(200)
 })
 
-test('a user who never typed a name is called by the phone number, also after it changes', async () => {
+test('a user who never entered a name is called by the phone number, even after it changes', async () => {
   const { db, signInAs } = shop()
   const readNameAfterNumberChange = async (UserName: string, NewMobile: string) => {
     const UserID = addUser(db, { UserName, Mobile: '13900000001', PasswordHash: await hashPassword(digestOf('own123')) })
@@ -319,7 +319,7 @@ test('a phone that still shows erased data can\'t change new ones, and document 
   const remove = (headers = {}) => ask('DELETE', `/otherexpenditure/${second}`, headers)
   expect(await remove({ store: String(StoreID), book: before })).toMatchObject({ ret: -1, Msg: '门店已切换，请重新选择门店' })
   expect(await ask('GET', '/settleaccounts', { store: String(StoreID), book: await book() })).toMatchObject({ ret: 200 })
-  // Phones with an older release don't send the store and its data set.
+  // Older releases of the app don't send the store and its data set.
   expect(await remove()).toMatchObject({ ret: 200 })
 })
 
@@ -337,7 +337,7 @@ test.each([
   ['PUT', '/user/usrename', 'UserName', 60],
   ['POST', '/customer/customerlabelpost', 'LabelName', 12],
   ['POST', '/expendituretype', 'ExpenditureTypeName', 20],
-] as const)('%s %s accepts a %s of up to %s characters, also with accents', async (method, path, field, most) => {
+] as const)('%s %s accepts a %s of up to %s characters, even with accents', async (method, path, field, most) => {
   const { api } = shop()
   expect((await api(method, path, { [field]: 'ô'.repeat(most) })).ret).toBeGreaterThan(200)
   expect(await api(method, path, { [field]: 'ô'.repeat(most + 1) })).toMatchObject({ ret: -1, Values: [most] })

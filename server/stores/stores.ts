@@ -27,7 +27,7 @@ const findStoresOfUser = (db: Db, UserID: number) => db.all<StoreListRow>(`
 const requireJoinedStore = ({ db, UserID }: Call, StoreID: number) =>
   findStoresOfUser(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('该店铺不存在或已被删除')
 
-/** A person who joined by an invitation may read only the store's name until the owner has chosen a role. */
+/** A user who joined by invitation may read only the store's name until the owner has chosen a role. */
 const requireStoreIfCallerHasRole = (call: Call, StoreID: number) => {
   const store = requireJoinedStore(call, StoreID)
   const hasRole = call.db.get('select 1 from storeuser where StoreID = ? and UserID = ? and RoleID > 0', StoreID, call.UserID)
@@ -60,7 +60,7 @@ const upsertStore = (call: Call, sent: z.infer<typeof newStoreFields>): number =
   return trackCreatedRecord(submission, 'store', 'StoreID', earlierID || createStore(db, requireUserAccount(db, UserID).UserID, fields, now))
 }
 
-/** Only the owner can delete a store, and must first prove the account's number by a verification code. */
+/** Only the owner can delete a store, and must first prove the account's number with a verification code. */
 const requireDeletableStoreID = (call: Call) => {
   const StoreID = Number(call.params.store)
   const { Mobile, IsDemo } = requireUserAccount(call.db, call.UserID)
@@ -135,7 +135,7 @@ export const storeRoutes = [
     eraseStore(call, StoreID, { keepsStore: true })
     addInitialRecords(call.db, StoreID)
     call.db.update('store', { Book: randomUUID(), BookSince: stamp(call.now) }, { StoreID })
-    // Other phones still have the deleted products and accounts, so they must sign in again.
+    // Other phones still have the deleted data, so they must sign in again.
     endOtherSessionsInStore(call.db, StoreID, call.token)
     return done()
   }, { ...everyone, startsNewDataSet: true }),

@@ -11,7 +11,7 @@ import { post, type Call } from '#server/requests/http.ts'
 import { maxForms } from '#server/requests/limits.ts'
 import { pageReply } from '#server/requests/listQuery.ts'
 
-/** Templates for documents that `goodsTemplates.ts` doesn't cover: the whole form as JSON, which only phones read. */
+/** Templates for documents that `goodsTemplates.ts` doesn't cover: the whole form as JSON, which only the app reads. */
 export const formTables = `
   create table if not exists documenttemplate (
     ID integer primary key autoincrement,
@@ -45,7 +45,7 @@ const formJson = formText.refine(written => {
   return typeof value === 'object' && value !== null
 })
 
-/** Sets the costs in a form's lines to 0, since not everybody may see them. Phones read the products again when they use the template. */
+/** Sets the costs in a form's lines to 0, since not everybody may see them. The app reads the products again when it uses the template. */
 export const removeCostsFromForm = (savedFormJson: string) => {
   const value = tryParseJson(savedFormJson)
   setFieldsToZero(value, costFields)

@@ -131,7 +131,7 @@ const createCommonRoutes = (path: string, table: TemplateTable) => [
     return done()
   }, everyone),
 
-  // Lines that are already deleted are no error: another person may have deleted them.
+  // Lines that are already deleted are no error: another user may have deleted them.
   del(`${path}/product/:template/:lineIds`, ({ db, StoreID, params }) => {
     db.run(`delete from ${table}product where StoreID = ? and SalesModelID = ? and ID in (select value from json_each(?))`,
       StoreID, Number(params.template), JSON.stringify(ids.parse(params.lineIds)))
@@ -139,7 +139,7 @@ const createCommonRoutes = (path: string, table: TemplateTable) => [
   }, everyone),
 ]
 
-/** Phones send the template's id as the `ID` of each line, so the server ignores it. */
+/** The app sends the template's id as the `ID` of each line, so the server ignores it. */
 const quotation = z.object({
   OfferModel: header,
   OfferModelProductList: z.array(line.extend({ Offer: money }).transform(quoted => ({ ...quoted, ID: 0 }))),

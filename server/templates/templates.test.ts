@@ -42,7 +42,7 @@ test('a sales template stores products and fees, and shows the latest prices', a
   expect((await api('GET', `/model/sales/info/${ID}`)).ret).toBe(-1)
 })
 
-test('saving a quotation template replaces all its lines, whatever ids the phone sends for them', async () => {
+test('saving a quotation template replaces all its lines, whatever ids the app sends for them', async () => {
   const line = (ProductID: number, Offer: string) => ({ ProductID, ProductName: '茶杯', Offer, RetailPrice: Offer, Desc: '含税', Unit: 1 })
   const save = (method: 'POST' | 'PUT', ID: number, OfferModelProductList: object[]) =>
     api<number>(method, '/model/offer', {
@@ -66,7 +66,7 @@ test('saving a quotation template replaces all its lines, whatever ids the phone
   await api('DELETE', `/model/offer/${ID}`)
 })
 
-test('a template\'s line keeps four decimals of its quantity, and the size typed for it', async () => {
+test('a template\'s line keeps four decimals of its quantity, and the size entered for it', async () => {
   const read = async (ID = 0) => (await api<ReserveTemplate>('GET', `/model/order/info/${ID}`)).Data?.OrderModelProductList
   const { Data: ID } = await api<number>('POST', '/model/order', {
     OrderModel: { ModelName: '散装' },
@@ -74,7 +74,7 @@ test('a template\'s line keeps four decimals of its quantity, and the size typed
   })
   await api('PUT', '/product', { ProductID: service, Spec: '上门', Before: { Spec: '' } })
   expect(await read(ID)).toMatchObject([{ Count: 1.2346, Spec: '大杯' }, { Spec: '上门' }])
-  // -13 leads the person to templates of reservations, which contain the product.
+  // -13 leads the user to templates of reservations, which contain the product.
   expect(await api('DELETE', `/product/${service}`)).toMatchObject({ ret: 205, Amount: -13 })
   expect((await api('DELETE', `/model/order/${ID}`)).ret).toBe(200)
 })

@@ -18,7 +18,7 @@ vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
   return Response.json({ ret: 200 })
 })
 
-/** Passes for every argument of an operation: each of its fields is again such a value, and in a URL it becomes the number 7. */
+/** Stands in for any argument of an operation: each of its fields is another such value, and in a URL it becomes the number 7. */
 const anyArgument: unknown = new Proxy(() => {}, { get: (_, key) => key === Symbol.toPrimitive ? () => '7' : anyArgument, apply: () => anyArgument })
 
 /** Parameters of a path match only numbers, so that a misspelt word in a URL doesn't pass for a parameter. */

@@ -35,7 +35,7 @@ const openTestWorld = async () => {
   await api('POST', `/generalize/offer/receive/${Data?.ID}`, {})
 
   const add = async (path: string, record: object) => Number((await api('POST', path, record)).Data)
-  /** Another record of each kind, which a person in a hurry selects by mistake. */
+  /** Another record of each kind, which a user in a hurry selects by mistake. */
   const mistaken = {
     customer: await add('/customer', { Name: '李四', MemberLevel: 1, CardBalance: 200, MemberPoints: 1000 }),
     supplier: await add('/supplier', { SupplierName: '宜兴陶厂' }),
@@ -81,7 +81,7 @@ type World = Awaited<ReturnType<typeof openTestWorld>>
 /** Returns what a form sends. Forms are sent twice: the second `figure` is the corrected one. */
 type Form = (world: Omit<World, 'mistaken'>, figure: number) => unknown
 
-/** Phones add the time of day to a date. */
+/** The app adds the time of day to a date. */
 const now = () => stamp(new Date()).replace('T', ' ')
 
 const withNumberedName = (fields: object, name: string, word = '新'): Form => (_, figure) => ({ ...fields, [name]: `${word}${figure}` })
@@ -310,7 +310,7 @@ test('an unchanged form that is sent again days later gets the same reply, and c
   const changes = () => db.get<{ changes: number }>('select total_changes() as changes')?.changes
   const unwantedChanges: string[] = []
   for (const [address, form] of Object.entries(forms)) {
-    // Replies about a person's own account, to callers without a sign-in, and to requests with a password are deleted after a day.
+    // Replies about a user's own account, to callers without a sign-in, and to requests with a password are deleted after a day.
     if (/ \/(user|openapi|v1)\//.test(address)) continue
     resetVersions(db)
     const path = address.replace(':type', 'OtherIncome')

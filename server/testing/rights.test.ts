@@ -102,7 +102,7 @@ test('a sale belongs to the employee who makes it, and only the owner and manage
   }
   expect([await assignSale(salesHead), await assignSale(master)]).toEqual([person.UserID, salesHead.UserID])
 
-  // A person who delivers a colleague's reservation makes the sale for this colleague.
+  // An employee who delivers a colleague's reservation makes the sale for this colleague.
   const ReserveOrderID = (await api('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID: customer },
     ReserveOrderProducts: [{ ProductID: goods, Amount: 1, TotalPrice: 1 }],

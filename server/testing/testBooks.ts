@@ -3,7 +3,7 @@ import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { balanceOf, setCurrentBalance } from '#server/ledger/typedBalances.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
-/** A line of a document, as phones send it. */
+/** A line of a document, as the app sends it. */
 export const createLine = (ProductID: number, Amount: number, Price: number, extraFields = {}) =>
   ({ ProductID, Amount, Price, TotalPrice: cents(Amount * Price), TotalPriceFinal: cents(Amount * Price), ...extraFields })
 

@@ -45,7 +45,7 @@ export const startTestStore = (serviceOverrides?: Partial<Services>) => {
     return answer.json()
   }
 
-  /** Returns a function like `api` for another person or another store. */
+  /** Returns a function like `api` for another user or another store. */
   const signIn = (UserID: number, StoreID: number) => {
     const token = openSession(db, UserID, StoreID)
     return <T = unknown>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown) => call<T>(token, method, path, body)

@@ -5,7 +5,7 @@ import { requireProductFieldsOfLine, joinProductNames } from '#server/goods/good
 import { int, money, num, pictures, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
-/** Phones send 0 if there is no tracking number. */
+/** The app sends 0 if there is no tracking number. */
 export const trackingNumber = text.transform(number => number === '0' ? '' : number)
 
 export const sentLine = z.object({

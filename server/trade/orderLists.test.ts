@@ -49,7 +49,7 @@ test.each([
   ['/purchaseordersbypagedate/0', Right.seePurchases, Right.seeAllPurchases],
   ['/purchasereturnorderspagelist', Right.seePurchases, Right.seeAllPurchases],
   ['/paymentordersgetbydate', Right.seePurchases, Right.seeAllPurchases],
-])('the list %s contains documents of colleagues only with the right to see all', async (path, see, seeAll) => {
+])('the list %s contains documents of colleagues only for callers who may see all documents', async (path, see, seeAll) => {
   const count = async (rights: string, OperatorID: number) => (await ask(path, rights, { OperatorID })).Amount
   expect([
     await count(`${see}`, owner), await count(`${see}`, 0),
@@ -63,12 +63,12 @@ test.each([
   ['/PurchaseOrderDataSummarizingGet', Right.seePurchases],
   ['/purchase/returnorder/datasum', Right.seePurchases],
   ['/purchase/paymentorder/datasum', Right.seePurchases],
-])('the total %s contains only the caller\'s own documents without the right to see all', async (path, see) => {
+])('for callers who may not see all documents, the total %s contains only their own', async (path, see) => {
   const { Data } = await ask(path, `${see}`, { OperatorID: owner, UserID: owner })
   expect(Data?.Pay ?? Data?.TotalPriceFinal).toBe(2)
 })
 
-test('the lists of incomes and expenses add up only the caller\'s own ones without the right to see all', async () => {
+test('for callers who may not see all documents, the lists of incomes and expenses add up only their own', async () => {
   const sumOf = async (type: string, rights: string) =>
     (await ask('/incomeandexpenses/orders/statis/search/:type', rights, { OperatorID: 0 }, { type })).Data?.StatisMoney
   const all = `${Right.seeFunds},${Right.seeAllFunds}`

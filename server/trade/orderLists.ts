@@ -90,7 +90,7 @@ export const createOrderListRoutes = ({
         ...found, columns: `${columns}, ${accountNameColumnSql(trade.orders)}, ${versionSql(trade.orders, trade.Kind)}`,
       }, sum, asked)
     }, { right }),
-    // For totals, phones send the operator as `UserID`.
+    // For totals, the app sends the operator as `UserID`.
     post(sumPath, orderQuery, (call, asked) => done(selectTotals(call, {
       ...buildQuery(call, asked, asked.OperatorID || asked.UserID), columns: `round(total(${sum}), 2) as TotalPriceFinal`,
     })), { right }),

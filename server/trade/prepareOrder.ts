@@ -18,7 +18,7 @@ interface SentOrder {
 /**
  * Checks a document with products, and returns it as it is to be stored, still without its customer or supplier. `before`
  * and `linesBefore` are what is stored of it so far. Only the owner and managers can choose another operator. The default
- * for a new document is `defaultOperatorID`, or else the caller.
+ * for a new document is `defaultOperatorID`, otherwise the caller.
  */
 export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(
   call: Call,

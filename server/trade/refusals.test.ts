@@ -3,7 +3,7 @@ import { expectRefusal, type Refusal } from '#server/testing/expectRefusal.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 
 const { api, db, customer, goods } = await startFilledTestStore()
-/** Phones send deleted lines with quantity 0. */
+/** The app sends deleted lines with quantity 0. */
 const sell = (Amount: number) => () =>
   api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer }, SaleOrderProducts: [createLine(goods, Amount, 10)] })
 

@@ -88,7 +88,7 @@ const supplierColumns = `
 
 /**
  * SQL for the lines of sales and sales returns. `Cost` is what the products cost the store on `CostDate`, when they were
- * sold. The index includes all that reports add up, so that totals over years needn't read the table.
+ * sold. The index includes everything that reports add up, so that totals over years needn't read the table.
  */
 const createSoldLinesTableSql = (table: string) => createLinesTableSql(
   table,

@@ -10,12 +10,12 @@ interface PictureFormat {
   readSize: (head: Buffer) => Size | undefined
 }
 
-/** The size is in the first frame, after all that the camera has written about the picture. */
+/** The size is in the first frame, after everything that the camera has written about the picture. */
 const readJpegSize = (head: Buffer) => {
   // Any number of padding bytes (ff) may precede a marker.
   for (let at = 2; at + 9 < head.length; at += head[at + 1] === 0xff ? 1 : 2 + head.readUInt16BE(at + 2)) {
     const marker = head[at + 1] ?? 0
-    // Browsers skip markers without a length, and could then find another frame than this function, so such a file is refused.
+    // Browsers skip markers without a length, and could then find a different frame than this function, so such a file is refused.
     if (head[at] !== 0xff || marker < 0xc0 || marker >= 0xd0 && marker <= 0xd7) return undefined
     const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
     if (isFrame) return { height: head.readUInt16BE(at + 5), width: head.readUInt16BE(at + 7) }
@@ -55,7 +55,7 @@ const pictureFormats: readonly PictureFormat[] = [
   { ending: 'webp', start: /^52494646.{8}57454250/, readSize: readWebpSize },
 ]
 
-/** Goes by the first bytes, since a file's name may be wrong. Undefined if phones couldn't show the file. */
+/** Goes by the first bytes, since a file's name may be wrong. Undefined if the app couldn't show the file. */
 export const detectFormat = (head: Buffer) => {
   const format = pictureFormats.find(({ start }) => start.test(head.toString('hex', 0, 16)))
   const size = head.length >= 30 ? format?.readSize(head) : undefined

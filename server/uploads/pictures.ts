@@ -40,8 +40,8 @@ const logFullDiskOnce = (hasSpace: boolean) => {
 }
 
 /**
- * Refuses more than a person may upload in a day, and all that would take the disk space reserved for sales. `planned` are
- * the bytes of other pictures in the same request.
+ * Refuses more than a user may upload in a day, and anything that would take the disk space reserved for sales. `planned`
+ * are the bytes of other pictures in the same request.
  */
 const checkUploadQuota = ({ db, services, UserID, StoreID }: Call, size: number, planned = 0) => {
   const { sent } = db.get<{ sent: number }>(
@@ -59,8 +59,8 @@ const checkUploadQuota = ({ db, services, UserID, StoreID }: Call, size: number,
 export const incomingFolder = (uploads: string) => join(uploads, 'arriving')
 
 /**
- * Writes an uploaded file to the disk while it arrives, so that many uploads at once take little memory. Returns the file's
- * temporary path.
+ * Writes an uploaded file to the disk while it arrives, so that many uploads at the same time take little memory. Returns
+ * the file's temporary path.
  */
 export const receiveFile = async (call: Call, request: FastifyRequest) => {
   const { UserID, services } = call
@@ -79,7 +79,7 @@ export const receiveFile = async (call: Call, request: FastifyRequest) => {
     return part.file.truncated ? refuse('文件太大，最多20M') : path
   } catch (error) {
     await rm(path, { force: true })
-    // A phone that lost its connection is no fault of the server: refuse the upload instead of logging an error.
+    // A phone that lost its connection isn't a server error: refuse the upload instead of logging an error.
     throw refusalForError(error) ? error : new Refusal(refusal('请选择图片文件'))
   } finally {
     incomingBytesByUser.set(UserID, (incomingBytesByUser.get(UserID) ?? 0) - size)
@@ -98,8 +98,8 @@ const readHead = async (path: string) => {
 }
 
 /**
- * Keeps an uploaded file if it is a picture. A portrait is deleted with its person, any other picture with the store.
- * Returns the path for records.
+ * Keeps an uploaded file if it is a picture. A portrait is deleted with its user, any other picture with the store. Returns
+ * the path for records.
  */
 export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, temporaryPath: string, belongsToUser: boolean) => {
   try {
@@ -146,7 +146,7 @@ export const createPictureCopier = (call: Call) => {
   return (paths: string) => picturePaths(paths).flatMap(path => copies.get(path) ?? copyPicture(path)).join(';')
 }
 
-/** Deletes all pictures of a store. With store 0, it deletes a person's portraits. The files go only once the request is saved. */
+/** Deletes all pictures of a store. With store 0, it deletes a user's portraits. The files go only once the request is saved. */
 export const deletePictures = ({ db, services, whenSaved }: Call, StoreID: number, UserID?: number) => {
   const pictures = db.all<{ Path: string }>(
     'delete from picture where StoreID = ? and UserID = coalesce(?, UserID) returning Path',

@@ -68,7 +68,7 @@ test('a search finds records that the phone hasn\'t loaded yet, and the whole li
   expect([list.state, list.rows.length, list.rows[0]?.id]).toEqual(['end', 1500, 1500])
 })
 
-test('a cached list is shown at once, stays without a network, and is loaded again as soon as the server replies', async () => {
+test('a cached list is shown immediately, and stays without a network until the server replies again', async () => {
   const first = open('b')
   void first.list.refresh()
   await answerAll()
@@ -89,7 +89,7 @@ test('a cached list is shown at once, stays without a network, and is loaded aga
   expect(open('another warehouse').list.rows).toHaveLength(0)
 })
 
-test('pages share one cached list: loading stops when they close, goes on with the next page, and later gets only the changes', async () => {
+test('pages share one cached list: loading stops when they close, resumes when one opens again, and later fetches only the changes', async () => {
   version = 1
   things = thingsUpTo(2500)
   const [first, second] = [open('shared'), open('shared')]

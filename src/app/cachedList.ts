@@ -6,8 +6,8 @@ import { MaxPageSize } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 /**
- * Finds records by the texts of `namesOf`, ignoring letter case, accents and blanks.
- * `spellingsOf` returns all texts that a search stands for, such as the ways to write one bar code.
+ * Finds records by the texts of `namesOf`, ignoring letter case, accents and spaces. `spellingsOf` returns all texts that a
+ * search stands for, such as the ways to write one bar code.
  */
 export const createSearchIndex = <Row extends object>(
   namesOf: (row: Row) => (string | undefined)[], spellingsOf = (search: string) => [search],

@@ -18,7 +18,7 @@ export interface Choices<T> {
 }
 
 /**
- * For pages on which people edit a list, and mostly also choose from it: categories, units, brands, employees, and the items
+ * For pages on which users edit a list, and usually also choose from it: categories, units, brands, employees, and the items
  * under which income and expenses are booked, such as rent.
  */
 export const useEditableChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {

@@ -24,7 +24,7 @@ it.each([
   expect(asked).toHaveLength(times)
 })
 
-it('the question about a date in the future is asked until the person agrees, and again only if the date or the form changes', async () => {
+it('the question about a date in the future is asked until the user agrees, and again only if the date or the form changes', async () => {
   asked.length = 0
   const sent = newSubmission()
   answer = false

@@ -7,7 +7,7 @@ const maxDaysAhead = 7
 
 /**
  * Asks before a form is saved with a date more than a week ahead, and returns whether to save it. Such a date is often a
- * mistake: in January somebody selects December, but not last year, and then no current list or report shows the document.
+ * mistake: in January someone selects December, but not last year, and then no current list or report shows the document.
  * The question isn't asked again for the same form and day, nor if a correction keeps the document's `savedDate`,
  * nor if the form may have been saved already.
  */
@@ -16,7 +16,7 @@ export const confirmFutureDate = async (submission: Submission, date: string, sa
   if (day <= dayFromToday(maxDaysAhead) || day === savedDate.slice(0, 10) || day === submission.meantDay || mayHaveBeenSaved(submission)) {
     return true
   }
-  // Keep the date in one line: people have to notice the year.
+  // Keep the date on one line, so that the user notices the year.
   const unbrokenDay = day.replaceAll('-', '-\u2060')
   const isConfirmed = await showModal({ content: fillTxt('单据日期是{}，晚于今天，是否继续？', unbrokenDay) })
   if (isConfirmed) rememberConfirmedDay(submission, day)

@@ -12,8 +12,8 @@ import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /*
- * Signs in people who follow a link to one of the store's lists. Inside WeChat their WeChat account is enough: new people
- * get an account and a first store on the way. If a function returns a text in place of the user, the sign-in has failed for
+ * Signs in users who follow a link to one of the store's lists. Inside WeChat their WeChat account is enough: new users get
+ * an account and a first store on the way. If a function returns a text in place of the user, the sign-in has failed for
  * this reason.
  */
 
@@ -49,7 +49,7 @@ const enterStoreOrError = async ({ StoreID, LoginStatus }: User) => {
 }
 
 /**
- * Resolves to undefined once the person may see the store's lists, otherwise to the reason why not. `showStep` is called
+ * Resolves to undefined once the user may see the store's lists, otherwise to the reason why not. `showStep` is called
  * before each slow step, with its name.
  */
 export const enterFromLink = async (showStep: (step: string) => void) => {

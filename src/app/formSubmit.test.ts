@@ -5,7 +5,7 @@ import { useFormSubmit } from './formSubmit.ts'
 
 const told: string[] = []
 const page = {}
-// No component is mounted in this test, so run `onMounted` callbacks at once.
+// No component is mounted in this test, so run `onMounted` callbacks immediately.
 vi.mock('vue', async original => ({ ...await original<object>(), onMounted: (run: () => unknown) => run() }))
 vi.mock('#src/runtime/pages.ts', () => ({
   usePage: () => page,
@@ -27,7 +27,7 @@ it.each<[Reply, string]>([
   expect(told.pop()).toBe(text)
 })
 
-it('while a form shows its success, it can\'t be sent again and no other notice appears; then the page goes on once', async () => {
+it('while a form shows its success, it can\'t be sent again and no other notice appears; then the page moves on once', async () => {
   const { tell, send, finish } = useFormSubmit()
   const save = vi.fn(async () => ({ ret: 200 }))
   const next = vi.fn()

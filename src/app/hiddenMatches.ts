@@ -17,7 +17,7 @@ export interface HiddenMatch {
 }
 
 /**
- * Why a list leaves out a record. `chosen` is the reason only if no other applies, since people can see the filter that they
+ * Why a list leaves out a record. `chosen` is the reason only if no other applies, since users can see the filter that they
  * have chosen.
  */
 export const hiddenReasons = txt({
@@ -32,7 +32,7 @@ export const hiddenReasons = txt({
 export const soldOutReason = (warehouseID: number) =>
   warehouseID && (storage.get('warehouseList')?.length ?? 0) > 1 ? hiddenReasons.soldOutHere : hiddenReasons.soldOut
 
-/** People who don't find their record among these type more of its name. */
+/** Users who don't find their record among these type more of its name. */
 export const maxHiddenMatches = 5
 
 export const hiddenGoodsMatch = (goods: Product, reason: string): HiddenMatch =>

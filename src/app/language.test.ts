@@ -25,7 +25,7 @@ test('the first start uses Chinese, whatever the phone\'s own language is, and s
     .toEqual(['一二三...', '一二三', '一二3...', '137000...', 'Thomasina', 'Thomas...', undefined])
 })
 
-test('a chosen language applies at once and after a restart; texts without a translation stay Chinese', async () => {
+test('a chosen language applies immediately and after a restart; texts without a translation stay Chinese', async () => {
   await changeLanguage('en_US')
   expect([toasts.pop(), stored.get('Language'), getLanguage().name]).toEqual(['Changed', 'en_US', 'English'])
   expect(['取消', '保存', 'siml_核对密码'].map(translateTxt)).toEqual(['取消', '保存', '修改失败，请核对输入密码'])
@@ -33,7 +33,7 @@ test('a chosen language applies at once and after a restart; texts without a tra
     .toEqual(['Income (现金)', '2 bottle', '2 桶', '2'])
   expect(prefixNamesTxt(['Glue', 'Tape'], '修改成功')).toBe('Glue, Tape: Changed')
   expect([62_832_000, 1_483_148_900].map(formatNumToUnit)).toEqual(['62\u00A0832\u00A0000.00', '1\u00A0483.15M'])
-  // In languages with blanks between words, names aren't shortened: those of two branches may differ only at the end.
+  // In languages with spaces between words, names aren't shortened: those of two branches may differ only at the end.
   expect(textOverflow('Tạp hóa Đặng Thị Mai, Quận 3', 3)).toBe('Tạp hóa Đặng Thị Mai, Quận 3')
   await changeLanguage('zh_UEY')
   expect(page).toEqual({ lang: 'ug' })
@@ -63,7 +63,7 @@ test('an unknown language code in the storage leads to Chinese', async () => {
   expect([getLanguage().value, translateTxt('修改成功')]).toEqual(['zh_CN', '修改成功'])
 })
 
-test('a number such as 2.375 gets a comma within a sentence if the language separates thousands by a point', () => {
+test('the number 2.375 is written 2,375 within a sentence if the language separates thousands by a point', () => {
   setLargeNumberFormat({ unit: 1_000_000, name: 'tr', withoutCents: true })
   expect(fillTxt('{}收入', 2.375)).toBe('2,375收入')
 })

@@ -22,7 +22,7 @@ beforeEach(() => {
   asked = []
 })
 
-it('a list goes on with the same page after a failure, and loads no page twice', async () => {
+it('a list requests each page once, and only a failed one again', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()
@@ -101,7 +101,7 @@ it('a list misses no row if one is deleted while the next page is loading', asyn
   expect(list.rows).toEqual(numbers(41).slice(1))
 })
 
-it('a list loads its first rows again if other people have deleted some of them', async () => {
+it('a list loads its first rows again if other users have deleted some of them', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()

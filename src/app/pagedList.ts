@@ -122,7 +122,7 @@ export const createPagedList = <Row>(
 }
 
 /**
- * A list that the server sends page by page, and that refreshes itself. `ListEnd` loads the next rows when the person
+ * A list that the server sends page by page, and that refreshes itself. `ListEnd` loads the next rows when the user
  * scrolls near the end. `read` sends the list's own query together with the page's. `size` is the number of rows in a page.
  */
 export const usePagedList: typeof createPagedList = (...asked) => {

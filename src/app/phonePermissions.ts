@@ -24,7 +24,7 @@ const tipsConfig: Record<'CAMERA' | 'CAMERA_STORAGE', Tip> = txt({
   CAMERA_STORAGE: { title: '相机和存储权限', tips: '用于扫描货品条码，拍摄或从相册选择头像、货品和单据图片', permission: ['camera', 'album'] },
 })
 
-/** Asks the phone for permissions. A notice explains what they are for, unless the phone replies at once. */
+/** Asks the phone for permissions. A notice explains what they are for, unless the phone replies immediately. */
 const requestPermission = async ({ title, tips, permission }: Tip) => {
   let explainer: ReturnType<typeof showToast> | undefined
   const tipTimer = setTimeout(() => {

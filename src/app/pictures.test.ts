@@ -6,7 +6,7 @@ import { device } from '#src/device/device.ts'
 vi.mock('#src/datas/http.ts', () => ({ uploadFile: vi.fn() }))
 vi.mock('#src/runtime/dialogs.ts', () => ({}))
 
-test('if the server refuses one picture, the upload returns the reason, and the next try uploads only this one', async () => {
+test('if the server refuses one picture, the upload returns the reason, and the next attempt uploads only this one', async () => {
   device.pictures.read = async () => new Blob()
   const tooMany = { ret: -1, Msg: '今天上传的图片太多了，请明天再试' }
   vi.mocked(uploadFile)

@@ -15,9 +15,9 @@ export interface PictureLimit {
 const usualLimit: PictureLimit = { bytes: 1_048_576, refusal: txt('上传的附件不能超过1M') }
 
 /**
- * Lets the person choose up to `count` pictures, and returns their paths on the phone. The pictures are made smaller, which
- * takes a moment; the loading notice prevents that the form is saved without them. If the first picture is still too large,
- * none is accepted.
+ * Lets the user choose up to `count` pictures, and returns their paths on the phone. The pictures are made smaller, which
+ * takes a moment; the loading notice prevents the form from being saved without them. If the first picture is still too
+ * large, none is accepted.
  */
 export const choosePictures = async (count = 1, { bytes, refusal } = usualLimit) => {
   const files = await showView('CAMERA_STORAGE', () => device.pictures.choose(count)) ?? []
@@ -40,7 +40,7 @@ const upload = async (path: string, purpose: UploadPurpose): Promise<Reply<strin
 
 /**
  * Uploads the pictures that are only on the phone, all at the same time. Their new paths are put into the form, so that a
- * second try doesn't upload them again. Returns the reply to an upload that failed, or undefined if all are stored.
+ * second attempt doesn't upload them again. Returns the reply to an upload that failed, or undefined if all are stored.
  */
 export const uploadPictures = async (form: { imgArr: string[] }, purpose: UploadPurpose): Promise<Reply | undefined> => {
   const replies = await Promise.all(form.imgArr.map(path => upload(path, purpose)))

@@ -58,7 +58,7 @@ it('an edit whose reply was lost stays unchanged when the record is read again, 
   server.Data.Tel = '1'
 })
 
-it('after a conflict, the edit is only applied again once the other person\'s version is loaded', async () => {
+it('after a conflict, the edit is only applied again once the other user\'s version is loaded', async () => {
   const { record, item } = await open(() => setTimeout(9))
   record.edit()
   item().Name = 'Anna'
@@ -70,7 +70,7 @@ it('after a conflict, the edit is only applied again once the other person\'s ve
   expect(record).toMatchObject({ item: { Name: 'Anna', LabelID: '2' }, loaded: { Name: 'Ann', LabelID: '2' } })
 })
 
-it('after a conflict, the record shows the other person\'s version, to which the edit can be applied', async () => {
+it('after a conflict, the record shows the other user\'s version, to which the edit can be applied', async () => {
   const { record, item } = await open()
   record.edit()
   item().Name = 'Anna'
@@ -87,7 +87,7 @@ it('after a conflict, the record shows the other person\'s version, to which the
   expect(record).toMatchObject({ trouble: 'trouble 0', item: { Name: 'Anna' } })
 })
 
-it('a record vanishes from the page if the person may not see it any more, even during an edit', async () => {
+it('a record vanishes from the page if the user may no longer see it, even during an edit', async () => {
   server.ret = 200
   const { record, item } = await open()
   record.edit()

@@ -45,7 +45,7 @@ it('the notice "no permission" reads the rights again, so that a new right works
   await vi.waitFor(() => expect(may(25)).toBe(true))
 })
 
-it('rights are ignored if another person has signed in since they were requested', async () => {
+it('rights are ignored if another user has signed in since they were requested', async () => {
   kept.set('vantrel.loginInfo', '{"UserID":1,"StoreID":1}')
   const answer = Promise.withResolvers<Awaited<ReturnType<typeof httpStore.getStoreAuthList>>>()
   vi.spyOn(httpStore, 'getStoreAuthList').mockReturnValue(answer.promise)

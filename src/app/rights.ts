@@ -13,7 +13,7 @@ declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     storeRoleID: number
     isMaster: boolean
-    /** The numbers of the person's rights, joined by ",". */
+    /** The numbers of the user's rights, joined by ",". */
     roleStr: string
     lastLoginTime: string
   }
@@ -25,7 +25,7 @@ const storedRights = () => ({
   roleStr: storage.get('roleStr') ?? '',
 })
 
-/** The person's role and rights in the current store. The owner may change them at any time: components that use them then update. */
+/** The user's role and rights in the current store. The owner may change them at any time: components that use them then update. */
 export const storeRights = customRef<ReturnType<typeof storedRights>>((track, trigger) => ({
   get() {
     track()
@@ -40,13 +40,13 @@ export const storeRights = customRef<ReturnType<typeof storedRights>>((track, tr
   },
 }))
 
-/** Whether the person has a right in the current store. Without `right`: whether they are the owner or a manager. */
+/** Whether the user has a right in the current store. Without `right`: whether they are the owner or a manager. */
 export const may = (right?: number) => {
   const { isMaster, roleStr } = storeRights.value
   return rolejudge(storage.get('loginInfo')?.Role, isMaster, roleStr, right)
 }
 
-/** Stores the person's rights in the store that they have entered. After a refusal they have none. */
+/** Stores the user's rights in the store that they have entered. After a refusal they have none. */
 export const saveRights = ({ ret, Data = [] }: Reply<StoreAuth[]>) => {
   const rows = ret === 200 ? Data : []
   const storeRoleID = rows[0]?.StoreRoleID ?? 0
@@ -54,17 +54,17 @@ export const saveRights = ({ ret, Data = [] }: Reply<StoreAuth[]>) => {
   storage.set('lastLoginTime', formatTime())
 }
 
-/** Reads the person's rights in the current store from the server. Returns false if no reply came; then the stored rights stay. */
+/** Reads the user's rights in the current store from the server. Returns false if no reply came; then the stored rights stay. */
 export const updataRolejudge = async () => {
   const isSameSession = createSameSessionCheck()
   const reply = await httpStore.getStoreAuthList()
   if (reply.ret === 0) return false
-  // If the person has changed the store or somebody else has signed in since the request, the reply doesn't apply any more.
+  // If the user has switched stores or someone else has signed in since the request, the reply no longer applies.
   if (isSameSession()) saveRights(reply)
   return true
 }
 
-/** Says that the person lacks a right, and reads the rights again: if the owner has given it in the meantime, the next tap works. */
+/** Says that the user lacks a right, and reads the rights again: if the owner has given it in the meantime, the next tap works. */
 export const showNoPermission = () => {
   void updataRolejudge()
   showToast(translateTxt('没有相关权限'), { duration: 2000 })

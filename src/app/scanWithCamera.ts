@@ -10,11 +10,11 @@ export const scanWithCamera = async () => {
   return code?.scanType ? code.result : undefined
 }
 
-/** Scans a bar code with the camera, and passes it to the page as a hand scanner would. */
+/** Scans a bar code with the camera, and passes it to the page as a handheld scanner would. */
 export const sendCameraScanToPage = async () => {
   const code = await scanWithCamera()
   if (code) await sendScannedCodeToPage(code)
 }
 
-/** The notice if the server doesn't reply when a scanned code is looked up. Names the code, so that people know what is missing. */
+/** The notice if the server doesn't reply when a scanned code is looked up. Names the code, so that the user knows what is missing. */
 export const lookupFailedText = (code: string) => `${translateTxt(noReplyText)}\n${unusedCodesText(code)}`

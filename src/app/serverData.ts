@@ -7,23 +7,23 @@ import { txt } from '#src/utils/txt.ts'
 
 export interface ServerData<T> {
   data?: T
-  /** Why there are no data. */
+  /** Why there is no data. */
   trouble?: string
   /** Reads other data, for example after another period was chosen. */
   load: () => Promise<void>
 }
 
-/** Milliseconds for which the old data stay visible while other data are loading, so that a quick reply doesn't make the page flicker. */
+/** Milliseconds for which the old data stays visible while other data is loading, so that a quick reply doesn't make the page flicker. */
 const clearDelay = 150
 
 /**
- * Data from the server, such as a report for a chosen period, that refresh themselves while the page is shown. Only the
- * reply to the latest request counts. If a refresh gets no reply, the old data stay.
+ * Data from the server, such as a report for a chosen period, that refreshes itself while the page is shown. Only the reply
+ * to the latest request counts. If a refresh gets no reply, the old data stays.
  */
 export const useServerData = <T>(read: () => Promise<Reply<T>>) => {
   let latestRequest = 0
   let clearTimer: ReturnType<typeof setTimeout> | undefined
-  /** Whether `data` belong to an earlier choice, such as another period, or to none. */
+  /** Whether `data` belongs to an earlier choice, such as another period, or to none. */
   let isOutdated = true
   // A period such as "this month" now includes another day.
   onNewDay(() => { isOutdated = true })

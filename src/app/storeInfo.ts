@@ -10,8 +10,8 @@ import { storage } from '#src/runtime/storage.ts'
 export const currentStoreID = () => storage.get('loginInfo')?.StoreID
 
 /**
- * The record from a reply, or `valueIfMissing` if the store has none. Undefined if somebody else has signed in since the request,
- * or the person has changed the store.
+ * The record from a reply, or `valueIfMissing` if the store has none. Undefined if someone else has signed in since the
+ * request, or the user has switched stores.
  */
 export const fetchForCurrentStore = async <T>(call: Promise<Reply<T>>, valueIfMissing?: T) => {
   const isSameSession = createSameSessionCheck()

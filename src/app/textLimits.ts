@@ -10,7 +10,7 @@ type Field = HTMLInputElement | HTMLTextAreaElement
 export const maxLengthOf = (kind: TextKind) => maxLength(kind, getLanguage().tag)
 
 /**
- * The notice if a text is too long. A `stored` text may keep its length, since a colleague may have typed it in a language
+ * The notice if a text is too long. A `stored` text may keep its length, since a colleague may have entered it in a language
  * with a higher limit.
  */
 export const lengthRefusal = (
@@ -28,7 +28,7 @@ export interface Limits {
 
 interface FieldState {
   limits: Limits
-  /** The text before the person typed. It is always accepted, since it was saved like this once. */
+  /** The text before the user typed. It is always accepted, since it was saved like this once. */
   before: string
   typed: string
   isTyping: boolean
@@ -60,7 +60,7 @@ const showValidity = (field: Field) => {
  */
 export const vLimits: Directive<Field, Limits> = {
   // `begin` runs before the page's own listeners, `end` (in `mounted`) after them. A new text that `updated` finds in
-  // between was typed by the person; at any other time, the page has set it.
+  // between was entered by the user; at any other time, the page has set it.
   created: (field, { value: limits }) => {
     const state: FieldState = { limits, before: '', typed: '', isTyping: false }
     fields.set(field, state)

@@ -15,8 +15,8 @@ export const goWebPage = (url: string) => {
 }
 
 /**
- * Whether the app itself opened the address. Pages from other links aren't shown inside the app, where people would take
- * them for its own.
+ * Whether the app itself opened the address. Pages from other links aren't shown inside the app, where users would take them
+ * for its own.
  */
 export const isOpenedByApp = (url: string) => /^https?:\/\//i.test(url) && openedUrls.has(url)
 

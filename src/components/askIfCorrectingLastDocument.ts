@@ -2,7 +2,7 @@ import { translateTxt } from '#src/app/language.ts'
 import { choose } from '#src/components/choose.ts'
 
 /**
- * The last document got no reply, and the form now has another party or other products. So the person may be correcting that
+ * The last document got no reply, and the form now has another party or other products. So the user may be correcting that
  * document, or entering the next one. Returns which of the two; nothing if the sheet was closed.
  */
 export const askIfCorrectingLastDocument = () => choose<'last' | 'next'>([

@@ -33,7 +33,7 @@ const replaceOpenQuestion = (next: ChoiceQuestion | DateQuestion) => {
   currentQuestion.value = next
 }
 
-/** Lets the person tap one of several choices. Returns nothing if the sheet was closed. */
+/** Lets the user tap one of several choices. Returns nothing if the sheet was closed. */
 export const choose = <T>(choices: Choice<T>[], { title, value }: { title?: string, value?: T } = {}) =>
   new Promise<T | undefined>(resolve => replaceOpenQuestion({
     kind: 'choice',
@@ -49,6 +49,6 @@ interface DateOptions {
   max?: string
 }
 
-/** Lets the person choose a date (YYYY-MM-DD). Returns nothing if the sheet was closed. */
+/** Lets the user choose a date (YYYY-MM-DD). Returns nothing if the sheet was closed. */
 export const chooseDate = (value = '', options: DateOptions = {}) =>
   new Promise<string | undefined>(answer => replaceOpenQuestion({ kind: 'date', value, answer, ...options }))

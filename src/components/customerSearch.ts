@@ -9,8 +9,8 @@ import { txt } from '#src/utils/txt.ts'
 const types = txt([{ value: -1, text: '全部' }, { value: 1, text: '批发' }, { value: 0, text: '零售' }] as const)
 
 /**
- * The search above a list of customers: by name or phone number, and by kind of customer. `restartList` loads the list again.
- * `hint` is the placeholder while people search by name.
+ * The search above a list of customers: by name or phone number, and by kind of customer. `restartList` loads the list
+ * again. `hint` is the placeholder for searches by name.
  */
 export const useCustomerSearch = (restartList: () => Promise<void>, hint: string) => {
   const searches = txt([

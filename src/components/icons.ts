@@ -7,8 +7,8 @@ import {
 } from '@tabler/icons-vue'
 
 /**
- * Icons whose names come from data: for tab bars, menus, settle accounts, and items of income and expense. Any other icon is
- * imported where it is used.
+ * Icons whose names come from data: for tab bars, menus, payment accounts, and items of income and expense. Any other icon
+ * is imported where it is used.
  */
 const icons = {
   // Tab bar
@@ -35,7 +35,7 @@ const icons = {
   'membership-report': IconId,
   'warehouse-report': IconBuildingWarehouse,
 
-  // Settle accounts
+  // Payment accounts
   'cash': IconCash,
   'bank': IconBuildingBank,
   'pos': IconCreditCard,
@@ -80,5 +80,5 @@ export const incomeOrExpenseIcon = (iconNumber: string) => iconOf(`other-type-${
 
 const accountIcons: Partial<Record<number, keyof typeof icons>> = { 1: 'cash', 2: 'bank', 3: 'pos', 4: 'wechat', 5: 'alipay' }
 
-/** The icon of a settle account, by its `AccountTypeID`. */
+/** The icon of a payment account, by its `AccountTypeID`. */
 export const accountIcon = (type: number) => accountIcons[type] ?? 'account-currency'

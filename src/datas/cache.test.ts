@@ -49,7 +49,7 @@ test('the phone\'s copy of a list is deleted when a record is added, but stays i
   expect(await httpOtherIncome.getIncomeTypes()).toEqual({ ret: 200, Data: [{ IncomeTypeID: 2 }] })
 })
 
-test('a list from the server is returned, but not stored on the phone if its storage is full or the person has switched to another store', async () => {
+test('a list from the server is returned, but not stored on the phone if its storage is full or the user has switched to another store', async () => {
   kept.set('vantrel.productList', '[{"ProductID":1}]')
   mockServerReply([{ ProductID: 2 }])
   const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
@@ -63,7 +63,7 @@ test('a list from the server is returned, but not stored on the phone if its sto
   expect(storage.get('unitList')).toBeUndefined()
 })
 
-test('a list from the server isn\'t stored on the phone if another person has signed in before it arrives', async () => {
+test('a list from the server isn\'t stored on the phone if another user has signed in before it arrives', async () => {
   kept.set('vantrel.loginInfo', '{"UserID":1,"StoreID":1}')
   mockServerReply([{ SettleAccountID: 4, Balance: 900 }])
   const read = httpStore.getSettleacCounts()
@@ -72,7 +72,7 @@ test('a list from the server isn\'t stored on the phone if another person has si
   expect(storage.get('settleAccountList')).toBeUndefined()
 })
 
-test('settleAccountName returns the name of a settle account after the list of accounts has been read', async () => {
+test('settleAccountName returns the name of a payment account after the list of accounts has been read', async () => {
   mockServerReply([{ SettleAccountID: 4, SettleAccountName: 'Cash' }])
   await httpStore.getSettleacCounts()
   expect([4, 0, 5].map(settleAccountName)).toEqual(['Cash', '', undefined])

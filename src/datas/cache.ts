@@ -49,7 +49,7 @@ export const sendAndDropCache = async <T>(key: ListKey, call: Promise<Reply<T>>)
   return reply
 }
 
-/** Reads a list from the phone if it is up to date, else from the server. With `force` always from the server. */
+/** Reads a list from the phone if it is up to date, otherwise from the server. With `force` always from the server. */
 export const createCachedRead = <K extends ListKey>(key: K, path: string, readTimeKey?: ReadTimeKey) =>
   async (force = false): Promise<Reply<StorageKeys[K]>> => {
     const kept = storage.get(key)

@@ -63,6 +63,6 @@ export const httpCustomer = {
   delOffer: (offerID: number) => del(`/customer/offer/${offerID}`),
   getOfferlogs: (customerID: number, productID: number) => get<CustomerOfferLog[]>(`/customer/offerlogs/${customerID}/${productID}`),
   delOfferlog: (offerID: number) => del(`/customer/offerlog/${offerID}`),
-  /** Sets whether typed prices in sales and reservations are saved as quotes. The setting was saved if `Data` is 1. */
+  /** Sets whether manual prices in sales and reservations are saved as quotes. The setting was saved if `Data` is 1. */
   setAutoUpCustomerOffer: (on: boolean) => get<number>(`/storesetting/autoupoffer/${on ? 1 : 0}`),
 }

@@ -134,7 +134,7 @@ test('uploadFile sends one file to the endpoint for its purpose, such as an expe
   expect(init?.body instanceof FormData && init.body.getAll('file')).toHaveLength(1)
 })
 
-test('if the sign-in expires during several requests, the person sees only one notice, and a new one after a later request', async () => {
+test('if the sign-in expires during several requests, the user sees only one notice, and a new one after a later request', async () => {
   mockReply({ ret: '401' })
   const late = Promise.withResolvers<Response>()
   fetch.mockReturnValueOnce(late.promise)
@@ -150,7 +150,7 @@ test('if the sign-in expires during several requests, the person sees only one n
   expect(showModal).toHaveBeenCalledTimes(2)
 })
 
-test('if the sign-in expires while forms are being sent, a form counts as not saved only if its first request was refused; else a part of it may be saved', async () => {
+test('if the sign-in expires while forms are being sent, a form counts as not saved only if its first request was refused; otherwise a part of it may be saved', async () => {
   const replies: Record<string, Promise<Response>> = { first: Promise.withResolvers<Response>().promise }
   fetch.mockImplementation(url => replies[url.split('/')[2] ?? ''] ?? Promise.resolve(Response.json({ ret: 401 })))
   const send = async (...calls: (() => Promise<Reply>)[]) => {
@@ -169,7 +169,7 @@ test('if the sign-in expires while forms are being sent, a form counts as not sa
   expect(forms.map(mayHaveBeenSaved)).toEqual([true, true, false, false])
 })
 
-test('the person has to sign in again if the request for the store settings gets the reply 404, or if the phone has no token', async () => {
+test('the user has to sign in again if the request for the store settings gets the reply 404, or if the phone has no token', async () => {
   mockReply({ ret: 404 })
   expect(await isPending(httpStore.getStoreSetting())).toBe(true)
   expect(showModal).toHaveBeenCalledTimes(1)

@@ -32,7 +32,7 @@ export const httpGeneralize = {
   postMyorderList: (query: GeneralizeQuery) => post<GeneralizeOfferOrder[]>('/generalize/offer/myorder/list', query),
   postOthersOrderList: (query: GeneralizeQuery) => post<GeneralizeOfferOrder[]>('/generalize/offer/order/list', query),
 
-  /** Whether the offer still exists. Also for people who haven't signed in. */
+  /** Whether the offer still exists. Also for users who haven't signed in. */
   isOpen: (offerID: number) => anonymous.get(`/generalize/open/${offerID}`),
   /** Only visitors who came through WeChat are already signed in. */
   appletBandingMobile: (binding: VisitorBinding) =>

@@ -1,5 +1,5 @@
 /**
- * Takes the cursor out of a field when the person taps elsewhere. Other phones do this by themselves, but iPhones leave the
+ * Takes the cursor out of a field when the user taps elsewhere. Other phones do this by themselves, but iPhones leave the
  * cursor there. The field's `blur` event then comes before the tap is handled, as on all phones. Elements with
  * `@pointerdown.prevent` leave the cursor where it is.
  */
@@ -13,7 +13,7 @@ export const blurFieldOnTap = () => {
     if (isAtField) return
     field.blur()
     // A click without `detail` comes from a key: Enter in a field presses the form's button. That button gets the focus, so
-    // that keyboard users go on from there.
+    // that keyboard users continue from there.
     if (!detail && target instanceof HTMLElement) target.focus({ preventScroll: true })
   }, { capture: true })
 }

@@ -13,7 +13,7 @@ allowMultipleToast()
 setToastDefaultOptions({ wordBreak: 'break-word' })
 
 interface ToastOptions {
-  /** Minimum in milliseconds. A long text stays until people can have read it. */
+  /** Minimum in milliseconds. A long text stays until users have had time to read it. */
   duration?: number
   /** Blocks taps while the notice is shown. */
   mask?: boolean
@@ -58,8 +58,8 @@ export const showLoading = (message: string, { mask = true } = {}) => {
 export const changeLoadingText = (message: string) => { if (indicator) indicator.toast.message = message }
 
 /**
- * Closes the indicator with the next frame, which also draws the page that has been opened. So that page gets taps at once,
- * but none before people can see it.
+ * Closes the indicator with the next frame, which also draws the page that has been opened. So that page accepts taps
+ * immediately, but none before it is visible.
  */
 export const hideLoading = () => {
   const closing = indicator
@@ -94,8 +94,8 @@ export const whileLoading = async <T>(message: string, work: () => Promise<T>) =
 }
 
 /**
- * Shows the indicator and blocks the back button until `work` has ended. If people could leave the page, they would not see
- * that saving failed, and would lose what they typed.
+ * Shows the indicator and blocks the back button until `work` has ended. If users could leave the page, they would not see
+ * that saving failed, and would lose their input.
  */
 export const whileSaving = <T>(work: () => Promise<T>, message = translate(txt('保存中'))) => {
   const release = blockBackButton()
@@ -105,9 +105,9 @@ export const whileSaving = <T>(work: () => Promise<T>, message = translate(txt('
 }
 
 /**
- * Ignores keys while something is saved, except those of a hand scanner. The field keeps the focus and the phone's keyboard
- * stays open, so that people who send one note after another can go on typing. A word that the keyboard is composing can't
- * be blocked: outside a form the field loses the focus instead.
+ * Ignores keys while something is saved, except those of a handheld scanner. The field keeps the focus and the phone's
+ * keyboard stays open, so that users who send one note after another can keep typing. A word that the keyboard is composing
+ * can't be blocked: outside a form the field loses the focus instead.
  */
 export const blockKeysWhileSaving = () => {
   const ignoreKey = (event: Event) => {
@@ -162,7 +162,7 @@ let lastQuestion: Promise<unknown> = Promise.resolve()
 /** Keeps screen readers inside the dialog. */
 const modal = { 'aria-modal': 'true' }
 
-/** Shows a question and resolves to whether the person agreed. If another question is open, this one waits until that is answered. */
+/** Shows a question and resolves to whether the user agreed. If another question is open, this one waits until that is answered. */
 export const showModal = ({
   content,
   title = translate(txt('提示')),
@@ -174,7 +174,7 @@ export const showModal = ({
   const ask = () => new Promise<boolean>(resolve => {
     const focusedBefore = document.activeElement
     const end = (agreed: boolean) => {
-      // Unless the person agreed, they stay on the page: the focus returns to where it was.
+      // Unless the user agreed, they stay on the page: the focus returns to where it was.
       if ((!agreed || !cancel) && focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true })
       resolve(agreed)
     }

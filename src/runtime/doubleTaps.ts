@@ -7,7 +7,7 @@ import { doubleTapTime } from '#src/utils/accidentalTaps.ts'
 const maxTapDistance = 30
 /** In pixels. A finger that moves further is sliding, not tapping. */
 const minSlideDistance = 10
-/** In milliseconds. Two taps on "back" within this time count as one. People who want to go back two pages tap more slowly. */
+/** In milliseconds. Two taps on "back" within this time count as one. Users who want to go back two pages tap more slowly. */
 const doubleBackTapTime = 200
 /** In milliseconds. People can't react faster to something that has just appeared. */
 const minReactionTime = 300
@@ -19,7 +19,7 @@ const findFooterButton = ({ target }: Event) => target instanceof Element ? targ
  * Ignores the second tap of an accidental double tap. A tap counts as such if it hits the same spot and the first tap has
  * changed what is there: it has opened a page, has opened or closed a dialog or sheet, or has replaced its own button in the
  * footer ("edit" becomes "save"). On a slow phone the second tap is ignored as long as the new content has only just
- * appeared. All other taps count at once, and so do keys and screen readers.
+ * appeared. All other taps count immediately, and so do keys and screen readers.
  */
 export const ignoreDoubleTaps = () => {
   /** The page, dialog or sheet that was on top when the finger touched the screen. */

@@ -44,7 +44,7 @@ export const browserHistory = {
   guard: (url: string) => enqueueStep(() => {
     if (!history.state?.guard) history.pushState({ depth: 0, guard: true }, '', hashUrl(url))
   }),
-  /** Reports the steps that the person takes. `depth` is missing if they typed a URL or followed a link. */
+  /** Reports the steps that the user takes. `depth` is missing if they typed a URL or followed a link. */
   listen: (moved: (depth: number | undefined, guard: boolean) => void) => {
     addEventListener('popstate', ({ state }) => {
       if (onArrived) onArrived()

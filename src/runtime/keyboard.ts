@@ -7,8 +7,8 @@ const minUsableHeight = 200
  * Tells the styles how much room the phone's keyboard leaves:
  * - `--keyboard`: the height that it covers, on phones that lay it over the page. What stands at the foot can rise above it.
  * - `--lifted`: by how much these phones push the page up to show the field. What has risen by itself must subtract this. It is 0 while
- *   the page is zoomed: people then move over it by hand, and would never reach something that moves along.
- * - `typing`: the page's class while the keyboard is open, on phones that make the window smaller instead. Where people have enlarged
+ *   the page is zoomed: users then pan it by hand, and would never reach something that moves along.
+ * - `typing`: the page's class while the keyboard is open, on phones that make the window smaller instead. If the user has enlarged
  *   everything, the window is always small, which doesn't count.
  * - `low`: the page's class while hardly any height is left, for whatever reason.
  */
@@ -29,7 +29,7 @@ export const trackKeyboard = () => {
   for (const change of ['resize', 'scroll']) screen?.addEventListener(change, updateStyles)
 
   let { clientWidth: width, clientHeight: fullHeight } = root
-  // `typing` changes when the window's size does, not when the focus does. Else a button could move while it is being pressed.
+  // `typing` changes when the window's size does, not when the focus does. Otherwise a button could move while it is being pressed.
   addEventListener('resize', () => {
     const { clientWidth, clientHeight } = root
     fullHeight = clientWidth === width ? Math.max(fullHeight, clientHeight) : clientHeight

@@ -6,12 +6,12 @@ import { hasUncertainSubmission } from '#src/runtime/submission.ts'
 import { translate } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** While the person is asked whether to leave a page and lose their input, this waits for the answer. */
+/** While the user is asked whether to leave a page and lose their input, this waits for the answer. */
 let leaveDecision: Promise<unknown> = Promise.resolve()
 
 /**
- * For data that are read between a press and the question or change that follows. If the person leaves the page meanwhile,
- * this never resolves: no question opens on another page, and nothing is sent.
+ * For data that is read between a press and the question or change that follows. If the user leaves the page meanwhile, this
+ * never resolves: no question opens on another page, and nothing is sent.
  */
 export const ifStillOnPage = async <T>(reading: Promise<T>): Promise<T> => {
   const page = currentPage()
@@ -21,8 +21,8 @@ export const ifStillOnPage = async <T>(reading: Promise<T>): Promise<T> => {
 }
 
 /**
- * Asks whether what was typed may be lost, and resolves to the answer. If it was sent without a reply, the question says
- * that it may be saved already, since people would enter it twice otherwise. Pass `form` if only one of several forms on the
+ * Asks whether unsaved input may be lost, and resolves to the answer. If it was sent without a reply, the question says that
+ * it may be saved already, since the user would otherwise enter it twice. Pass `form` if only one of several forms on the
  * page would be lost.
  */
 export const confirmDropEntries = (question: string = txt('已录入的内容会被清空，是否继续？'), form?: { isUnanswered?: boolean }) => {

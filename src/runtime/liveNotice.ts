@@ -11,7 +11,7 @@ const showToScreenReaders = (text: string) => {
 }
 
 /**
- * Tells people who can't see the screen what their press has changed. The text is removed after a while, so that they don't
+ * Tells users who can't see the screen what their press has changed. The text is removed after a while, so that they don't
  * find it later on another page.
  */
 export const announce = (text: string) => { setTimeout(showToScreenReaders(text), 5000) }
@@ -28,13 +28,13 @@ const sameTapTime = 100
 
 /**
  * Effect of the next tap while a notice is shown. `ends`: it hides the notice and works as usual. `onlyEnds`: it only hides
- * the notice, since the app then goes on to another page. `leaves`: the notice stays.
+ * the notice, since the app then moves on to another page. `leaves`: the notice stays.
  */
 export type TapOnNotice = 'ends' | 'onlyEnds' | 'leaves'
 
 /**
  * Shows a notice to screen readers. Resolves when it has been shown for `minTime` milliseconds and long enough to be read,
- * or at the next tap. `isPageOnTop` says whether the person is still on the notice's page: if not, `onlyEnds` doesn't keep the
+ * or at the next tap. `isPageOnTop` says whether the user is still on the notice's page: if not, `onlyEnds` doesn't keep the
  * tap from working, since it is meant for another page.
  */
 export const showToScreenReadersUntilRead = (text: string, minTime: number, tap: TapOnNotice = 'ends', isPageOnTop = () => true) => new Promise<void>(done => {

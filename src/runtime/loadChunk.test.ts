@@ -16,9 +16,9 @@ vi.stubGlobal('document', { activeElement: { matches: () => isTyping } })
 const load = () => Promise.reject(new TypeError())
 
 test.each([
-  ['which the person has asked for', () => {}, () => void loadChunk(load).catch(() => {})],
+  ['which the user has asked for', () => {}, () => void loadChunk(load).catch(() => {})],
   ['that was already missing when it started', () => void loadWhenOnline(load), () => void stack.push(createPage('/pages/index/index'))],
-])('the app reloads to get an app file %s, but never while somebody is typing', async (_name, begin, goOn) => {
+])('the app reloads to get an app file %s, but never while someone is typing', async (_name, begin, goOn) => {
   trackFirstTapOrKey()
   begin()
   const startsWithin = async (seconds: number) => {

@@ -10,12 +10,12 @@ import { txt } from '#src/utils/txt.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The app has reloaded itself to get a missing file. It does so only once, since the person hadn't asked for that file. */
+    /** The app has reloaded itself to get a missing file. It does so only once, since the user hadn't asked for that file. */
     isStartedAnew: boolean
   }
 }
 
-/** Whether the person has tapped or typed anything since the app started. */
+/** Whether the user has tapped or typed anything since the app started. */
 let hadInput = false
 export const trackFirstTapOrKey = () => {
   for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, () => { hadInput = true }, { capture: true, once: true })
@@ -27,17 +27,17 @@ const isServerReachable = () => fetch(location.pathname, { cache: 'no-store', si
 
 const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds))
 
-/** If the browser stores nothing, a reload would lose what was typed. */
+/** If the browser stores nothing, a reload would lose what was entered. */
 const wouldReloadLoseEntries = () => hasUnstoredValues.value && pages.some(hasEntries)
 
-/** A reload while somebody types would break off a word and close the keyboard. */
+/** A reload while someone types would break off a word and close the keyboard. */
 const isTyping = () => document.activeElement?.matches('input, textarea') === true
 
 /**
  * Reloads the app as soon as that interrupts nothing. The open pages come back with all input. Resolves to false if there
- * was no such moment, or if the person has gone on to another page and no longer needs the missing file. If the cursor stays
- * in a field for too long, the person's next tap on what is missing takes it out and tries again. Without any tap since the
- * last start the app never reloads, since it could do so forever.
+ * was no such moment, or if the user has moved on to another page and no longer needs the missing file. The app doesn't
+ * reload while the cursor is in a field: tapping the missing part again moves the focus and retries. If the user hasn't
+ * touched the app since it started, it never reloads, since it could do so forever.
  */
 const reloadWhenIdleOnPage = async (page: Page | undefined) => {
   for (const end = Date.now() + requestTimeout; hadInput && currentPage() === page && Date.now() < end; await pause(50)) {
@@ -49,7 +49,7 @@ const reloadWhenIdleOnPage = async (page: Page | undefined) => {
 }
 
 /**
- * Loads a part of the app that the person has asked for. If its file fails twice although the server answers, the app
+ * Loads a part of the app that the user has asked for. If its file fails twice although the server answers, the app
  * reloads: many browsers never request a failed file again, and after an update of the server the old files are gone.
  */
 export const loadChunk = async <T>(load: () => Promise<T>) => {
@@ -79,8 +79,8 @@ export const tryLoadChunk = async <T>(load: () => Promise<T>) => {
 
 /**
  * Loads a file that was missing when the app started, as soon as the server answers. If the browser never requests a failed
- * file again, the app reloads once: at once if the person hasn't touched it yet, else when they have gone on to another page
- * and aren't typing.
+ * file again, the app reloads once: immediately if the user hasn't touched it yet, otherwise when they have moved on to
+ * another page and aren't typing.
  */
 export const loadWhenOnline = async (load: () => Promise<unknown>) => {
   while (!await load().then(() => true, () => false)) {

@@ -38,7 +38,7 @@ const openTab = async (name: string) => {
       held = places
       saveUsersWithoutReply(name, held)
     },
-    /** Starts a tab that has stored nothing yet. Resolves to whether each of these people is told of a lost reply. */
+    /** Starts a tab that has stored nothing yet. Resolves to whether each of these users is told about a lost reply. */
     start: async (...people: UserInStore[]) => {
       adoptLostRepliesOfClosedTabs(name)
       held = lostReplies.value
@@ -68,7 +68,7 @@ beforeEach(() => {
   seen = ''
 })
 
-test('a person whose tab was closed before the reply came is told once, in the same store; others are not told', async () => {
+test('a user whose tab was closed before the reply came is told once, in the same store; others are not told', async () => {
   const first = await openTab('first')
   first.hold(anna)
   first.die()
@@ -82,7 +82,7 @@ test('a person whose tab was closed before the reply came is told once, in the s
   expect(await (await openTab('last')).start(anna)).toEqual([false])
 })
 
-test('a person is no longer told about a lost reply after the store\'s data were deleted', async () => {
+test('a user is no longer told about a lost reply after the store\'s data was deleted', async () => {
   const first = await openTab('first')
   first.hold(anna)
   first.die()

@@ -3,11 +3,11 @@ import { dataSetID } from '#model/dataSet.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 /*
- * What people type is lost with its tab, for example if they swipe the app away. If it was sent but got no reply, it may be
- * saved all the same. The phone remembers that, and the next start tells the person.
+ * Input is lost with its tab, for example if the user swipes the app away. If it was sent but got no reply, it may still
+ * have been saved. The phone remembers that, and the next start tells the user.
  */
 
-/** `Book` is the store's data set that the person was working with. */
+/** `Book` is the store's data set that the user was working with. */
 export interface UserInStore { UserID: number, StoreID: number, Book?: string }
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -39,8 +39,8 @@ export const saveUsersWithoutReply = (tab: string, users: UserInStore[]) => {
 }
 
 /**
- * Stores this tab's entry again if it has vanished: two tabs may write at once, and a new tab removes the entries of all
- * that seem closed.
+ * Stores this tab's entry again if it has vanished: two tabs may write at the same time, and a new tab removes the entries
+ * of all that seem closed.
  */
 export const keepUsersWithoutReplyStored = (tab: string, findUsers: () => UserInStore[]) => {
   const restoreEntry = () => { if (findUsers().length && !readUsersWithoutReplyByTab()[tab]) saveUsersWithoutReply(tab, findUsers()) }
@@ -72,18 +72,18 @@ export const adoptLostRepliesOfClosedTabs = (newTab: string) => {
 export const isSameUserAndStore = (user: UserInStore, { UserID, StoreID }: UserInStore) =>
   user.UserID === UserID && user.StoreID === StoreID
 
-/** Whether the store's data were deleted or restored in the meantime. */
+/** Whether the store's data was deleted or restored in the meantime. */
 export const isDataReplaced = (before: UserInStore, now: UserInStore) =>
   isSameUserAndStore(before, now) && dataSetID(before.Book) !== dataSetID(now.Book)
 
-/** Whether this person has sent something in this store that may be saved, although its tab was closed without a reply. */
+/** Whether this user has sent something in this store that may be saved, although its tab was closed without a reply. */
 export const hasLostReply = async (user: UserInStore) => {
   await closedTabsKnown
   lostReplies.value = lostReplies.value.filter(each => !isDataReplaced(each, user))
   return lostReplies.value.some(each => isSameUserAndStore(each, user))
 }
 
-/** Call this once the person has been told. */
+/** Call this once the user has been told. */
 export const forgetLostReplies = (user: UserInStore) => {
   lostReplies.value = lostReplies.value.filter(each => !isSameUserAndStore(each, user))
 }

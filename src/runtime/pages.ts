@@ -26,7 +26,7 @@ export interface Page {
   readonly restored: boolean
   /**
    * Whether the page has been on top since the app started. After a reload, pages below the top one are only drawn when the
-   * person goes back.
+   * user goes back.
    */
   opened: boolean
   /** Whether the page's file has arrived. Until then a placeholder is shown. */
@@ -39,11 +39,11 @@ export interface Page {
   /** Input that would be lost with the page, as stored before the last reload. It counts until the page is drawn again. */
   readonly begun?: SavedPage['begun']
   toast?: ToastRecord
-  /** Everything is saved, and the page shows its success notice before it goes on. */
+  /** Everything is saved, and the page shows its success notice before it moves on. */
   isFinished?: boolean
   /** The submissions of the page's forms. */
   sent?: () => readonly Submission[]
-  /** The date of the page's document. If it is far ahead, the person is asked before the form is sent. */
+  /** The date of the page's document. If it is far ahead, the user is asked before the form is sent. */
   getDocumentDate?: () => string
 }
 
@@ -65,7 +65,7 @@ let lastID = 0
 
 export const pages: readonly Page[] = stack
 export const currentPage = () => top.value
-/** After a notice, check this before the next step, such as opening a page: the person may have left the page meanwhile. */
+/** After a notice, check this before the next step, such as opening a page: the user may have left the page meanwhile. */
 export const isOnTop = (page: Page) => top.value?.id === page.id
 
 export const createPage = (url: string, stored?: SavedPage): Page => {
@@ -125,7 +125,7 @@ export const navigateBack = (delta = 1) => {
 }
 
 export const pageKey: InjectionKey<Page> = Symbol('page')
-/** The element that holds the page. What lies over the page's body belongs here, since the body moves when people pull it down. */
+/** The element that holds the page. What lies over the page's body belongs here, since the body moves when the user pulls it down. */
 export const frameKey: InjectionKey<Readonly<Ref<Element | null>>> = Symbol('frame')
 
 export const usePage = () => {
@@ -158,7 +158,7 @@ export const afterPaint = () => new Promise<void>(done => requestAnimationFrame(
 export const onHide = (run: () => unknown) => addHook('hide', run)
 
 /**
- * Calls `read` when the page opens, and again whenever its data may be outdated: the person comes back to the page, the
+ * Calls `read` when the page opens, and again whenever its data may be outdated: the user comes back to the page, the
  * phone wakes up, a new day begins, or the page is pulled down. With `isPulled: false` it can't be pulled down, as for a
  * balance beside a form.
  */

@@ -5,7 +5,7 @@ it.each([
   ['a document',
     { forms: { sale: { imgArr: ['a.png', 'lost.png'], Remarks: 'x' } } },
     { forms: { sale: { imgArr: ['a.png'], Remarks: 'x' } } }],
-  ['a settle account',
+  ['a payment account',
     { item: { QRCode: 'lost.png', Account: null } },
     { item: { QRCode: '', Account: null } }],
   ['a copied product',

@@ -1,8 +1,8 @@
 import { newID } from '#src/utils/newID.ts'
 
 /*
- * Pictures that are added but not saved yet are by far the largest input. A slow phone takes longer to write them than
- * people pause while typing. So each picture is written only once, under its own key in the tab's storage.
+ * Pictures that are added but not saved yet are by far the largest input. A slow phone takes longer to write them than users
+ * pause while typing. So each picture is written only once, under its own key in the tab's storage.
  */
 
 const prefix = 'vantrel.picture.'
@@ -48,7 +48,7 @@ export const parseWithStoredPictures = (text: string) => JSON.parse(text, (_key,
 })
 
 /**
- * Removes a picture that the server no longer has from a page's state. Else the page would still show it, and each try to
+ * Removes a picture that the server no longer has from a page's state. Otherwise the page would still show it, and each attempt to
  * save would be refused.
  */
 export const removePictureFromRecord = (record: object, picturePath: string) => {

@@ -64,7 +64,7 @@ test('a request that the server always refuses as expired is sent only 3 times',
   expect(fetch).toHaveBeenCalledTimes(3)
 })
 
-test('requests that failed early are reported to the server as abandoned, with each later request until their timeout', async () => {
+test('each request lists the earlier ones that the phone has given up on, until those would have timed out', async () => {
   advanceTime(0)
   const told: (string | null)[][] = []
   let isCut = true

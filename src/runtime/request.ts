@@ -31,9 +31,9 @@ interface Call {
 const maxTries = 3
 
 /**
- * Requests that failed before their timeout, with the end of that timeout. They may still reach the server after the person
+ * Requests that failed before their timeout, with the end of that timeout. They may still reach the server after the user
  * was told that there was no reply. So until then each new request lists them, and the server ignores them. One new request
- * is not enough, since the server only accepts the list from people who are signed in.
+ * is not enough, since the server only accepts the list from signed-in users.
  */
 const abandonedTries = new Map<string, number>()
 

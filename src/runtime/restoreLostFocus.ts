@@ -1,11 +1,11 @@
 /**
  * Finds the element that gets the focus after `formerFocus` has vanished from `nearestElement`, where it stood behind
- * `previousNode`. That is something near it, else the beginning of its sheet or page.
+ * `previousNode`. That is something near it, otherwise the beginning of its sheet or page.
  */
 const findNextFocus = (formerFocus: Element, nearestElement: Element, previousNode: Node | null, usesKeyboard: boolean) => {
   while (previousNode && !(previousNode instanceof Element)) previousNode = previousNode.previousSibling
   if (previousNode?.matches('[aria-expanded]')) return previousNode
-  // Only for people who use a keyboard: on a phone the focus in a field would open the on-screen keyboard.
+  // Only for keyboard users: on a phone the focus in a field would open the on-screen keyboard.
   const field = usesKeyboard && nearestElement.closest('label')?.querySelector('input:enabled')
   if (field) return field
   const buttonsBeside = [...nearestElement.closest('[data-keeps-cursor]')?.querySelectorAll('button:enabled') ?? []]
@@ -16,8 +16,8 @@ const findNextFocus = (formerFocus: Element, nearestElement: Element, previousNo
 }
 
 /**
- * Moves the focus on if the focused button vanishes or is disabled, often by its own press. Else people with a keyboard or
- * screen reader would be back at the top of the app without notice. The focus goes to the first of these that exists: the
+ * Moves the focus on if the focused button vanishes or is disabled, often by its own press. Otherwise users with a keyboard
+ * or screen reader would be back at the top of the app without notice. The focus goes to the first of these that exists: the
  * row that had opened the button (`aria-expanded`), the field in whose row it stood, a button beside it
  * (`data-keeps-cursor`), the beginning of the page's work (`data-begins`), the heading. If something else has taken the
  * focus already, it stays there.

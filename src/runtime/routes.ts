@@ -276,7 +276,7 @@ const everyRoute = txt({
   'pages/printBarcode/BarcodeSetting': { title: '设置' },
 } satisfies Record<string, Route>)
 
-/** For paths that may not exist: people type URLs and follow old links. */
+/** For paths that may not exist: users type URLs and follow old links. */
 export const routes: Partial<Record<string, Route>> = everyRoute
 
 export type Path = `/${keyof typeof everyRoute}`

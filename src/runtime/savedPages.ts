@@ -15,25 +15,25 @@ import { newID } from '#src/utils/newID.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /*
- * What people type is stored in this tab. It survives a reload, an update of the server, a new sign-in and a change of the
- * store. Only the person who typed it gets it back. It is deleted when they sign out, when another person signs in here, and
- * with the tab. If another person signs in in another tab, it stays here until its owner comes back.
+ * Input is stored in this tab. It survives a reload, an update of the server, a new sign-in and a switch to another store.
+ * Only the user who typed it gets it back. It is deleted when they sign out, when another user signs in here, and with the
+ * tab. If another user signs in in another tab, it stays here until its owner comes back.
  */
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The next person who uses the app has to be told that the store's data were restored from a backup. */
+    /** The next user has to be told that the store's data was restored from a backup. */
     isRestored: boolean
   }
 }
 
-/** The signed-in person of this tab, with their store and their rights there. */
+/** The signed-in user of this tab, with their store and their rights there. */
 export interface TabOwner extends UserInStore { rights: string }
 
 /** Kinds of lost input, for which `lossTexts` has the messages. */
 type Loss = 'sent' | 'typed' | 'pictures' | 'deleted' | 'restored'
 
-/** All pages that one person had open in one store, the current one last. */
+/** All pages that one user had open in one store, the current one last. */
 interface KeptPages extends TabOwner {
   pages: SavedPage[]
   /** Data that these pages have passed to each other through the phone's storage. */
@@ -43,7 +43,7 @@ interface KeptPages extends TabOwner {
 
 /**
  * Version of the stored state. Raise it if a page can't use the state that an older release has stored. After the update all
- * pages then open without their state, and people who had typed something are told.
+ * pages then open without their state, and users who had unsaved input are told.
  */
 const formatVersion = 3
 
@@ -95,7 +95,7 @@ const readTabState = (): TabState | undefined => {
   }
 }
 
-/** `sent` if something on these pages may be saved already, else `typed` if there is input. */
+/** `sent` if something on these pages may be saved already, otherwise `typed` if there is input. */
 const findUnsavedInputStateOfAll = ({ pages }: KeptPages) => (['sent', 'typed'] as const).find(begun => pages.some(page => page.begun === begun))
 
 /** Drops the state of all pages, and notes whether input is lost. */
@@ -127,8 +127,8 @@ const findUnsavedInputState = (page: Page) => {
 }
 
 /**
- * False if, in another tab, somebody else has signed in or the store was changed. Then the data in the phone's storage are
- * not this tab's, and must not be stored with its pages.
+ * False if another tab has signed in someone else or switched to another store. Then the data in the phone's storage isn't
+ * this tab's, and must not be stored with its pages.
  */
 const isTabOwnerSignedIn = () => {
   const now = storage.get('loginInfo')
@@ -136,8 +136,8 @@ const isTabOwnerSignedIn = () => {
 }
 
 /**
- * The open pages with their state. A finished page is stored without its state: everything is saved already, and people
- * would save it again.
+ * The open pages with their state. A finished page is stored without its state: everything is saved already, and users would
+ * save it again.
  */
 const collectOpenPages = (): KeptPages => ({
   ...tabOwner(),
@@ -202,11 +202,11 @@ export const reopenWithoutState = (page: Page) => {
   void showLostInputMessage(page.begun)
 }
 
-/** The store that this tab showed before the reload. Another tab may have changed the store since. */
+/** The store that this tab showed before the reload. Another tab may have switched to another store since. */
 export const findStoreBeforeReload = (UserID: number): UserInStore | undefined =>
   storedTab?.open.UserID === UserID ? storedTab.open : undefined
 
-/** When a person signs in, this deletes what others have typed in this tab. They are told if they come back. */
+/** When a user signs in, this deletes what others have entered in this tab. They are told if they come back. */
 export const dropPagesOfOtherUsers = () => {
   const { UserID } = tabOwner()
   waitingPages.value = waitingPages.value.map(kept => kept.UserID === UserID ? kept : { ...withUrlsOnly(kept), pages: [] })
@@ -214,13 +214,13 @@ export const dropPagesOfOtherUsers = () => {
 }
 
 /**
- * Tells whether the signed-in person has left input behind in another store, in this tab: `sent` if it may be saved already,
+ * Tells whether the signed-in user has left input behind in another store, in this tab: `sent` if it may be saved already,
  * `typed` if it was not sent, `undefined` if there is none.
  */
 export const findUnsavedInputInOtherStores = () =>
   waitingPages.value.filter(kept => kept.UserID === tabOwner().UserID).map(findUnsavedInputStateOfAll).find(Boolean)
 
-/** When a person signs out, this deletes what they have typed in this tab, in all stores or only in one. */
+/** When a user signs out, this deletes what they have entered in this tab, in all stores or only in one. */
 export const dropPagesOfCurrentUser = (StoreID?: number) => {
   const { UserID } = tabOwner()
   waitingPages.value = waitingPages.value.filter(kept => kept.UserID !== UserID || StoreID !== undefined && kept.StoreID !== StoreID)
@@ -230,7 +230,7 @@ export const dropPagesOfCurrentUser = (StoreID?: number) => {
 /** Opens the pages that were open before a reload. Returns false if the browser's history or URL doesn't fit them. */
 export const reopenPagesAfterReload = (getOwner: () => TabOwner): boolean => {
   tabOwner = getOwner
-  // Older releases stored no `Book`, the id of the store's data set: use the one of the last sign-in.
+  // Older releases stored no `Book` (the id of the store's data set), so use that of the last sign-in.
   const open = storedTab && { Book: getOwner().Book, ...storedTab.open }
   if (!open || history.state?.depth !== open.pages.length - 1 || open.pages.at(-1)?.url !== location.hash.slice(1)) {
     if (open?.UserID && findUnsavedInputStateOfAll(open)) waitingPages.value = [...waitingPages.value, open]
@@ -242,7 +242,7 @@ export const reopenPagesAfterReload = (getOwner: () => TabOwner): boolean => {
     stack.push(...recreatePages(open))
     void showLostInputMessage(open.lost)
   } else {
-    // Another person has signed in in another tab, or this person has signed out or has found the store's data deleted. So
+    // Another user has signed in in another tab, or this user has signed out or has found the store's data deleted. So
     // the pages are put aside, and the sign-in page opens.
     stack.push(...open.pages.map(({ url }) => createPage(url)))
     storeAndReplaceAllPages(firstPage, open)
@@ -252,7 +252,7 @@ export const reopenPagesAfterReload = (getOwner: () => TabOwner): boolean => {
 }
 
 /**
- * Replaces all pages by `url`, because they can't be used with the current sign-in. They are stored until the person who had
+ * Replaces all pages by `url`, because they can't be used with the current sign-in. They are stored until the user who had
  * opened them comes back.
  */
 export const storeAndReplaceAllPages = (url: Url, pagesToStore?: KeptPages) => {
@@ -264,7 +264,7 @@ export const storeAndReplaceAllPages = (url: Url, pagesToStore?: KeptPages) => {
   reLaunch(url)
 }
 
-/** After the store's data were deleted or restored, stored pages may name records that no longer exist. So they are not opened again. */
+/** After the store's data was deleted or restored, stored pages may name records that no longer exist. So they are not opened again. */
 const withoutPagesOfReplacedData = (kept: KeptPages, { Book }: TabOwner): KeptPages => ({
   ...kept,
   pages: [],
@@ -273,7 +273,7 @@ const withoutPagesOfReplacedData = (kept: KeptPages, { Book }: TabOwner): KeptPa
 })
 
 /**
- * Opens the pages that were stored for this person in this store, else the home screen. If the person's rights have changed,
+ * Opens the pages that were stored for this user in this store, otherwise the home screen. If the user's rights have changed,
  * or they asked for another page, only pages with unsaved input come back.
  */
 export const reopenPagesOfCurrentUser = (requestedPage?: Page) => {
@@ -281,7 +281,7 @@ export const reopenPagesOfCurrentUser = (requestedPage?: Page) => {
   const found = waitingPages.value.find(each => isSameUserAndStore(each, now))
   waitingPages.value = waitingPages.value.filter(each => each !== found)
   const kept = found && isDataReplaced(found, now) ? withoutPagesOfReplacedData(found, now) : found
-  // After a reload that found no network, the browser doesn't report the next reload as one. Then the person only seems to
+  // After a reload that found no network, the browser doesn't report the next reload as one. Then the user only seems to
   // ask for the page that was on top. So if that page is requested, all pages come back.
   const otherPage = requestedPage?.url === found?.pages.at(-1)?.url ? undefined : requestedPage
   const hasRole = !otherPage && kept?.rights === now.rights
@@ -290,14 +290,14 @@ export const reopenPagesOfCurrentUser = (requestedPage?: Page) => {
   void showLostInputMessage(kept?.lost)
 }
 
-/** Users and stores with submissions that got no reply, as long as this tab has not told the person. */
+/** Users and stores with submissions that got no reply, as long as this tab has not told the user. */
 const findUsersWithoutReply = (): UserInStore[] => [
   ...stack.some(page => findUnsavedInputState(page) === 'sent') ? [tabOwner()] : [],
   ...waitingPages.value.filter(kept => findUnsavedInputStateOfAll(kept) === 'sent' || kept.lost === 'sent'),
   ...lostReplies.value,
 ].filter(({ UserID }) => UserID).map(({ UserID, StoreID, Book }) => ({ UserID, StoreID, Book }))
 
-/** Stores all pages one second after the last change, and at once when something is being sent: a phone may end the app at any time. */
+/** Stores all pages one second after the last change, and immediately when something is being sent: a phone may end the app at any time. */
 export const startSavingPages = () => {
   if (!storedTab) adoptLostRepliesOfClosedTabs(tabID)
   watch(findUsersWithoutReply, held => saveUsersWithoutReply(tabID, held), { immediate: true })

@@ -15,7 +15,7 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** The person went back on the first page. This closes the dialog or sheet over it; if there is none, it leaves the app. */
+/** The user went back on the first page. This closes the dialog or sheet over it; if there is none, it leaves the app. */
 const handleBackOnFirstPage = () => {
   // The history entry below the guard may still have the URL of an earlier first page, which a reload would open.
   const [first] = stack
@@ -42,7 +42,7 @@ const handleBrowserNavigation = (depth: number | undefined, isGuardEntry: boolea
   } else if (steps < 0) {
     stack.splice(steps, -steps)
   } else {
-    // The person went forward to a page that is already closed: undo the step.
+    // The user went forward to a page that is already closed: undo the step.
     browserHistory.step(-steps)
   }
 }
@@ -61,7 +61,7 @@ const watchForNewDay = () => {
   setTimeout(watchForNewDay, 60_000 - serverNow() % 60_000)
 }
 
-/** Opens the pages from before a reload, else the page in the URL, else the first page. */
+/** Opens the pages from before a reload, otherwise the page in the URL, otherwise the first page. */
 export const startPages = (getOwner: () => TabOwner) => {
   initClock(storage.get('clock'), ahead => {
     storage.set('clock', ahead)

@@ -5,8 +5,8 @@
  *       interface StorageKeys { guestInfo: ChosenCustomer }
  *     }
  *
- * A value is deleted at the next sign-in or change of the store, and comes back with the pages that are restored then. Keys whose values
- * last longer are in one of the lists below.
+ * A value is deleted at the next sign-in or switch to another store, and comes back with the pages that are restored then.
+ * Keys whose values last longer are in one of the lists below.
  */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface StorageKeys {}
@@ -20,7 +20,7 @@ type Key = keyof StorageKeys
 export const wholeListKeys: Key[] = ['productList', 'customersList', 'supplierList']
 
 /**
- * Copies of balances and sales. They don't come back with restored pages: the person may no longer be allowed to see them.
+ * Copies of balances and sales. They don't come back with restored pages: the user may no longer be allowed to see them.
  * The pages read them again.
  */
 export const balanceKeys: Key[] = [...wholeListKeys, 'settleAccountList', 'periodFigures']
@@ -37,8 +37,8 @@ export const phoneKeys: Key[] = [
 /** Choices that are suggested again, such as the last customers. They name records, so they are deleted with the store's data. */
 export const lastChoiceKeys: Key[] = ['oftenGoods', 'oftenGuestInfo', 'lastIncomeTypeID', 'lastExpenditureTypeID']
 
-/** Kept until another person signs in. */
+/** Kept until another user signs in. */
 export const userKeys: Key[] = [...lastChoiceKeys, 'guestSetting', 'openEye', 'currentTemplateType']
 
-/** Kept until another person signs in or the store is changed. */
+/** Kept until another user signs in or this one switches to another store. */
 export const storeKeys: Key[] = ['storeInfo', 'storeSetting', 'storeConfig', 'warehouseList', 'periodFigures']

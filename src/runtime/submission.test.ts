@@ -20,11 +20,11 @@ it('a form that is refused at 9:00, and sent at 10:00 just before the app ends, 
 })
 
 it.each([
-  ['then a refusal, gets the time of its next try', [['09:00', 0], ['10:00', -1], ['11:00', 201]], '29 11:00'],
-  ['but no refusal, keeps the time of its first try', [['09:00', 0], ['11:00', 201]], '29 09:00'],
-  ['then a refusal, then again no reply, keeps the time of its third try',
+  ['then a refusal, gets the time of its next attempt', [['09:00', 0], ['10:00', -1], ['11:00', 201]], '29 11:00'],
+  ['but no refusal, keeps the time of its first attempt', [['09:00', 0], ['11:00', 201]], '29 09:00'],
+  ['then a refusal, then again no reply, keeps the time of its third attempt',
     [['09:00', 0], ['10:00', -1], ['11:00', 0], ['12:00', 201]], '29 11:00'],
-  ['then a refusal, keeps the date of its first try when it is sent again after midnight', [['23:57', 0], ['23:58', -1], ['24:05', 201]], '29 23:57'],
+  ['then a refusal, keeps the date of its first attempt when it is sent again after midnight', [['23:57', 0], ['23:58', -1], ['24:05', 201]], '29 23:57'],
 ] as const)('a form that got no reply, %s', async (_name, presses, at) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const sent = newSubmission()

@@ -10,11 +10,11 @@ export interface Submission {
   isOnItsWay?: boolean
   /** There was no reply, so the form may be saved. A later refusal doesn't rule that out. */
   isUnanswered?: boolean
-  /** Time of the document. A try that follows a lost reply keeps it, since the document may be saved already. */
+  /** Time of the document. An attempt that follows a lost reply keeps it, since the document may be saved already. */
   at?: string
-  /** The server has refused the last try. So the next one on the same day gets a new time, even if an earlier one may be saved. */
+  /** The server has refused the last attempt. So the next one on the same day gets a new time, even if an earlier one may be saved. */
   isRefused?: boolean
-  /** A date far in the future that the person has confirmed for this form. */
+  /** A date far in the future that the user has confirmed for this form. */
   meantDay?: string
 }
 
@@ -25,10 +25,10 @@ export const resetSubmission = (submission: Submission) => {
   Object.assign(submission, newSubmission(), { isOnItsWay: false, isUnanswered: false, meantDay: undefined })
 }
 
-/** Remembers the date that the person has confirmed, so that they aren't asked again. */
+/** Remembers the date that the user has confirmed, so that they aren't asked again. */
 export const rememberConfirmedDay = (submission: Submission, day: string) => { submission.meantDay = day }
 
-/** To ignore the submission's state when people's input is compared or copied. */
+/** To ignore the submission's state when input is compared or copied. */
 export const submissionKeys = {
   RequestID: undefined, isOnItsWay: undefined, isUnanswered: undefined, at: undefined, isRefused: undefined, meantDay: undefined,
 }
@@ -40,7 +40,7 @@ export const mayHaveBeenSaved = ({ isOnItsWay, isUnanswered }: Submission) => is
 export const hasUncertainSubmission = ({ sent }: { sent?: () => readonly Submission[] }) => sent?.().some(mayHaveBeenSaved) === true
 
 /**
- * For a form that comes back after a reload. Returns true if it was being sent when the app ended: then the person has to be
+ * For a form that comes back after a reload. Returns true if it was being sent when the app ended: then the user has to be
  * told that there was no reply. A form that can't have been saved gets a new id, because a duplicated browser tab holds the
  * same form.
  */
@@ -54,8 +54,8 @@ export const restoreSubmissionAfterReload = (submission: Submission): boolean =>
 const submissionsInFlight = new Set<Submission>()
 
 /**
- * Sets the document's time to now. But if an earlier try may be saved, its time stays, unless the server has refused a later
- * try on the same day.
+ * Sets the document's time to now. But if an earlier attempt may be saved, its time stays, unless the server has refused a
+ * later attempt on the same day.
  */
 const updateSubmissionTime = (submission: Submission) => {
   const now = formatTime()
@@ -84,7 +84,7 @@ export const sendSubmission = async <Answer extends Reply>(
   submission: Submission, call: () => Promise<Answer>, onAccepted = () => resetSubmission(submission),
 ) => {
   updateSubmissionTime(submission)
-  // This change makes `savedPages.ts` store the page at once, since a phone may end the app right after it.
+  // This change makes `savedPages.ts` store the page immediately, since a phone may end the app right after it.
   submission.isOnItsWay = true
   submissionsInFlight.add(submission)
   try {

@@ -7,7 +7,7 @@ import { txt } from '#src/utils/txt.ts'
 interface ToastOptions {
   type?: string
   text?: string
-  /** Minimum in milliseconds. A long text stays until people can have read it. */
+  /** Minimum in milliseconds. A long text stays until users have had time to read it. */
   timer?: number
   tap?: TapOnNotice
 }
@@ -23,7 +23,7 @@ const kinds: Partial<Record<string, Pick<ToastRecord, 'type' | 'cls'>>> = {
 export const useToast = (): { show: (options?: ToastOptions) => Promise<void> } => {
   const page = usePage()
   return {
-    /** Resolves when the notice is hidden. A second notice replaces the first at once. */
+    /** Resolves when the notice is hidden. A second notice replaces the first immediately. */
     show: async ({ type, text = translate(txt('已完成')), timer = 1500, tap }: ToastOptions = {}) => {
       const toast: ToastRecord = reactive({ ...kinds[type ?? ''] ?? { type: type ?? 'success', cls: '' }, text, visible: true })
       page.toast = toast

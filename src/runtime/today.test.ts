@@ -9,7 +9,7 @@ const setTime = (time: string) => {
 beforeEach(() => { vi.useFakeTimers() })
 afterEach(() => { vi.useRealTimers() })
 
-it('a new day is reported once; if it began before a reload, it is reported at once', () => {
+it('a new day is reported once, and immediately if it began before a reload', () => {
   setTime('25T23:59:59')
   const turns: string[] = []
   const follow = (day: string) => watchDay(reactive({ day }), (now, before) => { turns.push(`${before} ${now}`) })
@@ -26,8 +26,8 @@ it('a new day is reported once; if it began before a reload, it is reported at o
 it.each([
   ['that is today\'s changes to the new day', ['12-30', '12-31', '01-01'], ['12-30', '12-31', '01-01']],
   ['that is today\'s changes to the new day even if the phone slept for days', ['12-30', '01-02'], ['12-30', '01-02']],
-  ['that the person has set to tomorrow stays unchanged', ['12-30', '12-31', '01-01', '01-02'], ['12-31', '12-31', '12-31', '12-31']],
-  ['that the person has set to yesterday stays unchanged', ['12-30', '12-31'], ['12-29', '12-29']],
+  ['that the user has set to tomorrow stays unchanged', ['12-30', '12-31', '01-01', '01-02'], ['12-31', '12-31', '12-31', '12-31']],
+  ['that the user has set to yesterday stays unchanged', ['12-30', '12-31'], ['12-29', '12-29']],
 ] as const)('when a new day begins, a form\'s date %s', (_name, days, dates) => {
   const full = (day: string) => `${day.startsWith('12') ? 2026 : 2027}-${day}`
   let kept: KeptDate = { date: full(dates[0]) }

@@ -8,7 +8,7 @@ const today = ref(transDate())
 export const isNewDay = () => today.value !== transDate()
 export const updateToday = () => { today.value = transDate() }
 
-/** Calls `run` when a later day than `kept.day` has begun; at once if that is already so, as after a reload. */
+/** Calls `run` when a later day than `kept.day` has begun; immediately if that is already so, as after a reload. */
 export const watchDay = (kept: { day: string }, run: (newDay: string, previousDay: string) => void) => watch(today, now => {
   const before = kept.day
   kept.day = now
@@ -31,7 +31,7 @@ export interface KeptDate {
 }
 
 /**
- * When a new day begins, a form's date moves on only if it was today's. A date that the person has chosen stays, even when
+ * When a new day begins, a form's date moves on only if it was today's. A date that the user has chosen stays, even when
  * its day comes and goes.
  */
 export const updateDateForNewDay = ({ date, reached }: KeptDate, newDay: string, previousDay: string): KeptDate => {
@@ -40,7 +40,7 @@ export const updateDateForNewDay = ({ date, reached }: KeptDate, newDay: string,
   return { date, reached: date === today ? date : reached }
 }
 
-/** Keeps a date or month in a form at today's when a new day begins. One that the person has chosen stays. */
+/** Keeps a date or month in a form at today's when a new day begins. One that the user has chosen stays. */
 export const useAutoUpdatedDate = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
   const kept = usePageState<Pick<KeptDate, 'reached'>>({}, 'reached')
   onNewDay((now, before) => {
@@ -50,7 +50,7 @@ export const useAutoUpdatedDate = <Field extends string>(form: () => Record<Fiel
   })
 }
 
-/** Like `useAutoUpdatedDate`, for the date of the page's document. If that is far ahead, the person is asked before the form is sent. */
+/** Like `useAutoUpdatedDate`, for the date of the page's document. If that is far ahead, the user is asked before the form is sent. */
 export const useAutoUpdatedDocumentDate = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
   usePage().getDocumentDate = () => form()[field]
   useAutoUpdatedDate(form, field)

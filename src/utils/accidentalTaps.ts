@@ -10,7 +10,7 @@ export const createIntendedTapCheck = () => {
   return (row: number) => {
     // If the phone's clock is set back between two taps, the second one still counts.
     const isMeant = row !== last.row || Math.abs(Date.now() - last.time) >= doubleTapTime
-    // Ignored taps don't restart the time: else a person who taps steadily would delete only one row.
+    // Ignored taps don't restart the time: otherwise a user who taps steadily would delete only one row.
     if (isMeant) last = { row, time: Date.now() }
     return isMeant
   }

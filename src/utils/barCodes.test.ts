@@ -10,7 +10,7 @@ test.each([
   ['SHIRT-00001-M', 'SHIRT-00001-M'],
   ['69020000000', '69020000000'],
   ['69020000000123', '69020000000123'],
-])('the typed bar code %s is saved as %s, since only codes of 12 digits get a check digit', (typed, kept) => {
+])('the entered bar code %s is saved as %s, since only codes of 12 digits get a check digit', (typed, kept) => {
   expect(completeBarCode(typed)).toBe(kept)
 })
 

@@ -3,8 +3,8 @@ import { typingPause } from '#src/utils/inputs.ts'
 import { until } from '#src/utils/until.ts'
 
 /**
- * True while a person types the letters of a Chinese word into a search field. In other languages, all letters can be
- * searched for at once.
+ * True while the user types the letters of a Chinese word into a search field. In other languages, all letters can be
+ * searched for immediately.
  */
 export const isComposing = ref(false)
 

@@ -113,7 +113,7 @@ const toCompactDay = (value: string | number) => String(value).replace(/[T ].*/s
 const monthsSinceYear0 = (month: string) => Number(month.slice(0, 4)) * 12 + Number(month.slice(4))
 const daysSince1970 = (day: string) => Date.parse(day.replace(/(\d{4})(\d\d)(\d\d)/, '$1-$2-$3')) / unitLength.dd
 
-/** Returns 0 if a report may cover this period, else the reason why not. */
+/** Returns 0 if a report may cover this period, otherwise the reason why not. */
 export const checkDate = (reportStart: string | number, reportEnd: string | number): string | 0 => {
   const [from, to] = [toCompactDay(reportStart), toCompactDay(reportEnd)]
   if (from.length !== to.length) return txt('开始日期与结束日期格式不一致！')

@@ -39,7 +39,7 @@ test.each([
   expect(shown).toBe(expected)
 })
 
-test('the name of a settle account or employee is found by an id that is a number or a text; if two records have this id, the last one counts', () => {
+test('the name of a payment account or employee is found by an id that is a number or a text; if two records have this id, the last one counts', () => {
   const accounts = [
     { SettleAccountID: 0, SettleAccountName: '无' },
     { SettleAccountID: 3, SettleAccountName: '旧' },

@@ -33,7 +33,7 @@ const findFirstLetters = (character: string) => {
 /** The pinyin initials in upper case: "重庆火锅" becomes "CQHG". Other letters lose their accents. */
 export const initials = (text: string) => Array.from(text, character => findFirstLetters(character)[0]).join('')
 
-/** If the search has a Latin letter or "_", it is compared with the pinyin initials of the names, else with the names themselves. */
+/** If the search has a Latin letter or "_", it is compared with the pinyin initials of the names, otherwise with the names themselves. */
 export const queryFilter = <T extends { name: string }>(list: readonly T[], search: string) => {
   const typed = removeAccents(search).toUpperCase()
   if (!/[A-Z_]/.test(typed)) return list.filter(({ name }) => foldForSearch(name).includes(foldForSearch(search)))

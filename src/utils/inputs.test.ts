@@ -31,7 +31,7 @@ test.each([
   expect(Object.values(parseTypedNumber(typed, decimals))[0]).toBe(shown)
 })
 
-test.each(['-', '-20.5', '−20.5', '2-'])('%j in a field that allows negative numbers is accepted if the minus is at the beginning, else refused', typed => {
+test.each(['-', '-20.5', '−20.5', '2-'])('%j in a field that allows negative numbers is accepted if the minus is at the beginning, otherwise refused', typed => {
   expect(parseTypedNumber(typed, 2, { signed: true }))
     .toMatchObject(typed === '2-' ? { refusal: '请输入正确的数字' } : { text: typed.replace('−', '-') })
 })
@@ -55,7 +55,7 @@ test.each(['1,250,000', '1.250.000', '1.234,50', '1 250 000'])('the number %j ca
   expect(keys.filter(taken => 'refusal' in taken && !taken.mayBecomeValid)).toEqual([])
 })
 
-test.each(['0,', '0,05', '12.3456'])('%j in a field for whole numbers is left unchanged while the person is typing, and refused afterwards', typed => {
+test.each(['0,', '0,05', '12.3456'])('%j in a field for whole numbers is left unchanged while the user is typing, and refused afterwards', typed => {
   expect(parseTypedNumber(typed, 0)).toEqual({ refusal: '请输入整数', mayBecomeValid: true })
 })
 
@@ -72,7 +72,7 @@ test('isEmojiCharacter accepts a text that contains an emoji or is a single symb
   expect(['a★', '中文', ''].filter(isEmojiCharacter)).toEqual([])
 })
 
-test('a typed Chinese or Vietnamese mobile number loses its country code, blanks and other separators', () => {
+test('a Chinese or Vietnamese mobile number loses its country code, spaces and other separators', () => {
   expect(['+86 139 0000 0001', '008613900000001', '139-0000-0001', '１３９０００００００１', '8613'].map(toLocalMobile))
     .toEqual(['13900000001', '13900000001', '13900000001', '13900000001', '8613'])
   expect(['+84 912 345 678', '0084 0912.345.678', '0912 345 678', '8491'].map(toLocalMobile))
@@ -87,7 +87,7 @@ test.each([
   ['Kho 1: 0912 345 678', 'Kho 1: 0912 345 678'],
   ['139 0000 0001 转 801', '139 0000 0001 转 801'],
   ['139****0001', '139****0001'],
-])('extractMobile(%j) returns %j: the mobile number if it is complete and the text has no other digits, else the whole text', (text, number) =>
+])('extractMobile(%j) returns %j: the mobile number if it is complete and the text has no other digits, otherwise the whole text', (text, number) =>
   expect(extractMobile(text)).toBe(number))
 
 test('if two searches are requested within 350 ms, only the last one runs, 350 ms after its request', () => {

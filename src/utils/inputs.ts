@@ -2,7 +2,7 @@ import { withoutCountryCode, isMobile } from '#model/mobileNumber.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /**
- * Digits in groups of three with one separator. The last group may be incomplete, since the person may still be typing.
+ * Digits in groups of three with one separator. The last group may be incomplete, since the user may still be typing.
  * After a complete one, another separator may begin the decimals.
  */
 const groupedDigits = /^-?\d{1,3}([ ,.])(?:\d{3}\1)*(?:\d{0,3}|\d{3}(?!\1)[,.]\d*)$/
@@ -23,7 +23,7 @@ const toPlainNumber = (typed: string, thousandsSeparators: string) => {
 export interface NumberRefusal {
   refusal: string
   /**
-   * True if the text may stay while the person is typing: 1.234 may become 1.234.000. And 0,05 in a field for whole numbers
+   * True if the text may stay while the user is typing: 1.234 may become 1.234.000. And 0,05 in a field for whole numbers
    * isn't changed to 5.
    */
   mayBecomeValid: boolean
@@ -41,7 +41,7 @@ export const parseTypedNumber = (typed: string, decimals: number, { signed = fal
 /** Keeps only digits. The wide digits of Chinese keyboards become normal ones. */
 export const limitInt = (text: string) => text.normalize('NFKC').replace(/\D/g, '')
 
-/** Removes blanks and the country code 86 or 84 from a mobile number: phones fill them in automatically. */
+/** Removes spaces and the country code 86 or 84 from a mobile number: phones fill them in automatically. */
 export const toLocalMobile = (text: string) => withoutCountryCode(limitInt(text))
 
 /**
@@ -92,7 +92,7 @@ export const typingPause = 350
 
 let searchTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Starts a search when the person pauses typing. The whole app has one timer: only the latest search runs. */
+/** Starts a search when the user pauses typing. The whole app has one timer: only the latest search runs. */
 export const inputTimer = (search: () => void) => {
   clearTimeout(searchTimer)
   searchTimer = setTimeout(search, typingPause)

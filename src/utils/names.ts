@@ -37,7 +37,7 @@ type ID = number | string | undefined
 const findField = <T, K extends keyof T>(id: ID, list: T[] | undefined, idField: keyof T, field: K) =>
   list?.findLast(record => String(record[idField]) === String(id))?.[field] ?? ''
 
-/** The name of a settle account. */
+/** The name of a payment account. */
 export const getAccountString = (id: ID, list?: Pick<SettleAccount, 'SettleAccountID' | 'SettleAccountName'>[]) =>
   id ? findField(id, list, 'SettleAccountID', 'SettleAccountName') : ''
 

@@ -43,7 +43,7 @@ test.each([
   expect(formatQuantity(quantity)).toBe(shown)
 })
 
-test('isNumber accepts 12.5 and -0.5, but no incomplete number, plus sign or blank', () => {
+test('isNumber accepts 12.5 and -0.5, but no incomplete number, plus sign or space', () => {
   expect(['12', '12.5', '-1.0', '-0.5'].filter(isNumber)).toHaveLength(4)
   expect(['12.', '.5', '-0', '-0.00', '+5', ' 5', ''].filter(isNumber)).toEqual([])
   expect([decimalCount(1.25), decimalCount('12.'), decimalCount(3)]).toEqual([2, 0, 0])

@@ -4,7 +4,7 @@ import { asWritten } from '#src/utils/txt.ts'
 /** Converts a value to a number. Of a text, only the number at its beginning counts. */
 const parseLeadingNumber = (value: unknown) => typeof value === 'number' ? value : parseFloat(String(value))
 
-/** Returns the value unchanged if it has no more than `maxDecimals` decimals, else a text with exactly this many. */
+/** Returns the value unchanged if it has no more than `maxDecimals` decimals, otherwise a text with exactly this many. */
 export const toFixed = (value: number | string, maxDecimals: number): number | string => {
   const [whole = '', fraction = '', ...more] = String(value).split('.')
   const plain = more.length ? `${whole}.${fraction}` : value
@@ -65,8 +65,8 @@ export const setLargeNumberFormat = (format: LargeNumberFormat) => { largeNumber
 export const isMoneyWhole = () => Boolean(largeNumberFormat.withoutCents)
 
 /**
- * Shows digits in groups of three if the language needs that for its everyday amounts. The separator is a blank without line
- * break, since a point would look like a decimal point. Where people read a point as a separator of thousands, the decimals
+ * Shows digits in groups of three if the language needs that for its everyday amounts. The separator is a non-breaking
+ * space, since a point would look like a decimal point. Where people read a point as a separator of thousands, the decimals
  * follow a comma.
  */
 export const groupDigits = (value: number | string) => {
@@ -92,7 +92,7 @@ export const countToUnit = (value: unknown) => {
   return Math.abs(number) > 1_000_000 && !isShownInFull(number) ? toLargeUnit(number) : changeTwoDecimal(number)
 }
 
-/** For products that may be weighed: shows up to four decimals if there are more than two, else the same text as `countToUnit`. */
+/** For products that may be weighed: shows up to four decimals if there are more than two, otherwise the same text as `countToUnit`. */
 export const weightToUnit = (quantity: number) => decimalCount(quantity) > 2 ? formatNumber(quantity) : countToUnit(quantity)
 
 /**

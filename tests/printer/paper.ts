@@ -23,7 +23,7 @@ const labelGap = 2 * dotsPerMillimetre
 const labelWidth = 58 * dotsPerMillimetre
 
 interface Paper {
-  /** The printed text line by line, with a blank for every empty column. */
+  /** The printed text line by line, with a space for every empty column. */
   lines: string[]
   /** The contents of the printed bar codes. */
   codes: string[]

@@ -1,5 +1,5 @@
 export interface PrinterOptions {
-  /** Whether the app can search for printers itself, as in the native app. Otherwise the browser asks the person to choose one. */
+  /** Whether the app can search for printers itself, as in the native app. Otherwise the browser asks the user to choose one. */
   canSearch?: boolean
   /** Names of all devices nearby. The first "BlueTooth Printer" is the simulated one. */
   deviceNames?: string[]

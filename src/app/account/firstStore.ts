@@ -12,7 +12,7 @@ export const defaultStoreName = (owner: string) => fillPlaceholders(translateTxt
 /** The fields that are still empty in a new store. */
 export const blankStore = { StoreID: 0, StoreNo: 0, GroupID: 0, BusinessMode: 0, Address: '', Tel: '', QQ: '' } as const
 
-/** Creates the first store of the signed-in person, who becomes its owner. */
+/** Creates the first store of the signed-in user, who becomes its owner. */
 export const createFirstStore = async (ShopName: string, IndustryID: number, sendForReply: SendForReply = call => call()) => {
   const reply = await sendForReply(() => httpStore.createStore({
     ...blankStore,

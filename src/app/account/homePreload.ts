@@ -8,7 +8,7 @@ interface HomePreload {
 
 let homePreload: HomePreload | undefined
 
-/** For the home screen that opens right after the sign-in, so that it doesn't load these data again. They expire after 5 seconds. */
+/** For the home screen that opens right after the sign-in, so that it doesn't load this data again. It expires after 5 seconds. */
 export const setHomePreload = (loaded: HomePreload) => {
   homePreload = loaded
   setTimeout(() => { homePreload = undefined }, 5000)

@@ -10,16 +10,13 @@ import { lastChoiceKeys, storeKeys } from '#src/runtime/storageKeys.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /**
-     * The data set that each person found when they last entered a store. The key is the person's id and the store's, with a
-     * blank between them.
-     */
+    /** The data set that each user found when they last entered a store. The key is the user's id and the store's, separated by a space. */
     books: Partial<Record<string, string>>
   }
 }
 
 /**
- * Begins this tab with the person who has signed in on the phone: in the store that the tab showed before a reload,
+ * Begins this tab with the user who has signed in on the phone: in the store that the tab showed before a reload,
  * otherwise in the phone's last one. Then reacts to sign-ins in other tabs.
  */
 export const restoreAndSyncTabSignIn = () => {
@@ -35,10 +32,10 @@ export const restoreAndSyncTabSignIn = () => {
     if (!DataConfig.UserID) return
     const { UserID: storedUserID, StoreID, Book } = storage.get('loginInfo') ?? {}
     const isDataReplaced = StoreID === DataConfig.StoreID && dataSetID(Book) !== dataSetID(DataConfig.Book)
-    // Another person has signed in, or the store's data were deleted or restored: the open pages are no longer valid.
+    // Another user has signed in, or the store's data was deleted or restored: the open pages are no longer valid.
     if (storedUserID && (storedUserID !== DataConfig.UserID || isDataReplaced)) location.reload()
     // Another tab has switched to another store. Without a token of its own, this tab sends the stored one, which is for that
-    // store. The server refuses it for this store, so the person has to choose a store.
+    // store. The server refuses it for this store, so the user has to choose a store.
     else if (storedUserID && StoreID !== DataConfig.StoreID) DataConfig.Token = ''
     // A sign-out in one tab applies to all. During a sign-in the token is stored first, and `loginInfo` is still missing.
     if (storedUserID || storage.get('token') || currentPage()?.path === 'pages/login/login') return
@@ -48,7 +45,7 @@ export const restoreAndSyncTabSignIn = () => {
 }
 
 /**
- * Removes what the phone has stored of data that were deleted or restored since. After a restore, people who worked with the
+ * Removes what the phone has stored of data that was deleted or restored since. After a restore, users who worked with the
  * old data are told once (`isRestored`), even if they have several stores.
  */
 const dropDataOfOldDataSet = ({ UserID, StoreID, Book = '' }: User) => {
@@ -70,27 +67,27 @@ export const keepLoginInfo = (user: User) => {
   // token replaces it.
   if (DataConfig.Token) storage.set('token', DataConfig.Token)
   storage.set('loginInfo', user)
-  // False if this person has already signed in here or in another tab.
+  // False if this user has already signed in here or in another tab.
   const isNew = UserID !== DataConfig.UserID
   Object.assign(DataConfig, { UserID, StoreID, Book })
   if (isNew) dropPagesOfOtherUsers()
 }
 
-/** Updates the stored record of the signed-in person, and returns it. */
+/** Updates the stored record of the signed-in user, and returns it. */
 export const patchLoginInfo = (changes: Partial<User>) => {
   const user = storage.get('loginInfo')
   if (user) storage.set('loginInfo', { ...user, ...changes })
   return storage.get('loginInfo')
 }
 
-/** The signed-in person. Read again when the page comes back, since other pages may change the record. */
+/** The signed-in user. Read again when the page comes back, since other pages may change the record. */
 export const useLoginInfo = () => {
   const user = shallowRef(storage.get('loginInfo'))
   onShow(() => { user.value = storage.get('loginInfo') })
   return user
 }
 
-/** Also reads the signed-in person from the server, for pages about the account: the store's owner or another phone may have changed it. */
+/** Also reads the signed-in user from the server, for pages about the account: the store's owner or another phone may have changed it. */
 export const useFreshLoginInfo = () => {
   const user = useLoginInfo()
   useAutoRefresh(async () => {

@@ -9,7 +9,7 @@ import { settings } from '#src/runtime/settings.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /**
- * Lets the person choose a portrait, and uploads it. Returns its path on the server. Returns undefined if none was chosen,
+ * Lets the user choose a portrait, and uploads it. Returns its path on the server. Returns undefined if none was chosen,
  * or if the upload failed, which a notice says.
  */
 export const chooseAndUploadPortrait = async (limit?: PictureLimit) => {
@@ -21,7 +21,7 @@ export const chooseAndUploadPortrait = async (limit?: PictureLimit) => {
   return undefined
 }
 
-/** Changes the portrait of the signed-in person, and returns their updated record; undefined if nothing was changed. */
+/** Changes the portrait of the signed-in user, and returns their updated record; undefined if nothing was changed. */
 export const changePortrait = async (limit?: PictureLimit): Promise<User | undefined> => {
   const path = await chooseAndUploadPortrait(limit)
   if (!path) return undefined

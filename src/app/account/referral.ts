@@ -6,7 +6,7 @@ import { storage } from '#src/runtime/storage.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** How the person heard of the app: an index into the list in the registration form. */
+    /** How the user heard of the app: an index into the list in the registration form. */
     source: string
     referrerId: number | string
     referrerStoreId: number | string
@@ -17,7 +17,7 @@ declare module '#src/runtime/storageKeys.ts' {
 
 type Options = Readonly<Partial<Record<string, string>>>
 
-/** Stores who recommended the app, and through which channel, until the new person has an account and a first store. */
+/** Stores who recommended the app, and through which channel, until the new user has an account and a first store. */
 export const keepReferral = ({ q, platform, source, referrerId, referrerStoreId = '' }: Options) => {
   // `q` is the URL in a scanned QR code. Its last value is the channel.
   const channel = q ? q.slice(q.lastIndexOf('=') + 1) : platform
@@ -28,7 +28,7 @@ export const keepReferral = ({ q, platform, source, referrerId, referrerStoreId 
   storage.set('referrerStoreId', referrerStoreId)
 }
 
-/** Shares a link to the app that names the signed-in person as the one who recommends it. */
+/** Shares a link to the app that names the signed-in user as the one who recommends it. */
 export const shareApp = (path: Path = '/pages/login/login') => {
   const user = storage.get('loginInfo')
   const referral = user && { referrerId: user.UserID, referrerStoreId: user.StoreID }

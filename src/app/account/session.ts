@@ -29,7 +29,7 @@ export const setToken = (token: string) => {
   storage.set('token', token)
 }
 
-/** Before `nextUser` signs in, removes what the phone has stored for another person or another store. */
+/** Before `nextUser` signs in, removes what the phone has stored for another user or another store. */
 export const clearStorage = (nextUser: User) => {
   const samePerson = withoutCountryCode(nextUser.Mobile) === withoutCountryCode(storage.get('Mobile') ?? '')
   const sameStore = samePerson && nextUser.StoreID === storage.get('loginInfo')?.StoreID
@@ -37,15 +37,15 @@ export const clearStorage = (nextUser: User) => {
   if (!sameStore || nextUser.StoreID !== DataConfig.StoreID) Object.assign(DataConfig, { SettleAccountList: {}, MemberSetting: undefined })
 }
 
-/** Deletes the stored password, which isn't valid any more. */
+/** Deletes the stored password, which is no longer valid. */
 export const deleteStoredPassword = async () => {
   storage.set('autoLogin', false)
   await device.secrets.forget('isRecordPassword')
 }
 
 /**
- * Removes the shop's customers, products and balances from the phone at once, not only at the next sign-in, since somebody
- * else may use the phone until then. With `dropFormsOnlyOfStoreID`, unsaved forms are removed only in this store.
+ * Removes the shop's customers, products and balances from the phone immediately, not only at the next sign-in, since
+ * someone else may use the phone until then. With `dropFormsOnlyOfStoreID`, unsaved forms are removed only in this store.
  */
 export const logout = (dropFormsOnlyOfStoreID?: number) => {
   storage.keepOnly([...phoneKeys, ...userKeys])
@@ -56,7 +56,7 @@ export const logout = (dropFormsOnlyOfStoreID?: number) => {
 }
 
 /**
- * For a deleted account, or a store that was deleted or emptied: also removes the person's own settings from the phone.
+ * For a deleted account, or a store that was deleted or emptied: also removes the user's own settings from the phone.
  * With `dropFormsOnlyOfStoreID`, unsaved forms in other stores stay.
  */
 export const logoutAndForgetSettings = (dropFormsOnlyOfStoreID?: number) => {
@@ -76,7 +76,7 @@ export const logoutConfirm = async () => {
   reLaunch('/pages/login/login')
 }
 
-/** With the phone number of the support. */
+/** Includes the support phone number. */
 export const serverUnreachableText = () => fillTxt('无法连接服务器，请稍后再试或拨打{}反馈', settings.SupportPhone)
 
 /** Returns whether the server is in service; otherwise shows a notice. Called before each sign-in. */
@@ -89,7 +89,7 @@ export const checkServiceState = async (showUnreachable = () => showToast(server
   return false
 }
 
-/** A code from WeChat that is valid for one sign-in, and the person's profile if they share it. */
+/** A code from WeChat that is valid for one sign-in, and the user's profile if they share it. */
 export const getUserInfo = async () => {
   const code = await device.wechat.signInCode()
   return code ? { code, profile: await device.wechat.profile() } : undefined

@@ -26,7 +26,7 @@ beforeEach(() => {
   storage.set('warehouseList', [])
 })
 
-test('a sign-in removes the data of another person or store; the same person\'s settings stay', async () => {
+test('a sign-in removes only the data of another user or store', async () => {
   answer(200, { Token: 'T', User: user })
   await signInWithPassword(user.Mobile, 'D')
   expect(storage.get('loginInfo')).toEqual(user)
@@ -48,7 +48,7 @@ test('a sign-in removes the data of another person or store; the same person\'s 
   expect([storage.get('guestSetting'), storage.get('oftenGoods')]).toEqual([undefined, undefined])
 })
 
-test('a sign-out removes all data of the shop from the phone, and keeps the person\'s settings', () => {
+test('a sign-out removes the shop\'s data from the phone, but not the user\'s settings', () => {
   const shop = [
     'token', 'loginInfo', 'userId', 'storeRoleID', 'roleStr', 'settleAccountList', 'periodFigures', 'guestInfo',
     'customersList', 'productList', 'supplierList', 'shoppingArr',
@@ -75,7 +75,7 @@ test.each([
 test.each([
   ['the stored password', 'D', '0912345678', '0987654321'],
   ['the last session', undefined, '0912345678', ''],
-])('%s signs in only the person who used the phone last, with or without the country code', async (_name, digest, Mobile, other) => {
+])('%s signs in only the user who used the phone last, with or without the country code', async (_name, digest, Mobile, other) => {
   vi.spyOn(device.secrets, 'read').mockResolvedValue(digest)
   vi.spyOn(device.secrets, 'keep').mockResolvedValue()
   vi.spyOn(device.secrets, 'canKeep', 'get').mockReturnValue(digest !== undefined)
@@ -90,7 +90,7 @@ test.each([
   for (const own of [Mobile, '84912345678', '0084912345678']) expect(await again?.(own)).toEqual(signedIn.User)
 })
 
-test('a sign-in with the stored password sends the id of the person who stored it; if refused, the password is deleted', async () => {
+test('a sign-in with the stored password sends the id of the user who stored it; if refused, the password is deleted', async () => {
   vi.spyOn(device.secrets, 'read').mockResolvedValue('D')
   const forget = vi.spyOn(device.secrets, 'forget').mockResolvedValue()
   storage.set('loginInfo', user)
@@ -107,16 +107,16 @@ const closed = { StoreID: 8, Status: 0 }
 
 test.each([
   ['the default store, even if it is closed', 1, [closed], 'home'],
-  ['the last store, if the person returns to it', 0, [open, { StoreID: 5, Status: 1 }], 'home', 5],
+  ['the last store, if the user returns to it', 0, [open, { StoreID: 5, Status: 1 }], 'home', 5],
   ['the only store, if there is one', 0, [open], 7],
   ['the choice of a store, if there are several and one is open', 0, [closed, open], 'choose'],
   ['a refusal, if all stores are closed', 0, [closed, closed], 'closed'],
-  ['the person\'s own store, if the list of stores is missing', 0, [], 5],
+  ['the user\'s own store, if the list of stores is missing', 0, [], 5],
 ] as const)('a sign-in leads to %s', (_name, IsDefault, stores, way, back?: number) => {
   expect(signInDestination({ ...user, IsDefault }, [...stores], back)).toBe(way)
 })
 
-test('after a restore, each person who has worked with the old data is told once, not once for each store', () => {
+test('after a restore, each user who has worked with the old data is told once, not once for each store', () => {
   const isToRead = (UserID: number, StoreID: number, Book: string) => {
     keepLoginInfo({ ...user, UserID, StoreID, Book })
     return storage.take('isRestored') ?? false

@@ -24,8 +24,8 @@ import { txt } from '#src/utils/txt.ts'
  */
 
 /**
- * Stores the person, and the store that their record names. An account that is bound to WeChat, but has no `WxNickName`, gets
- * the person's own name as one: the personal page shows it beside the button that removes the binding.
+ * Stores the user, and the store that their record names. An account that is bound to WeChat, but has no `WxNickName`, gets
+ * the user's own name as one: the personal page shows it beside the button that removes the binding.
  */
 const keepUser = (user: User) => {
   keepLoginInfo({ ...user, WxNickName: user.WxNickName || (user.WxAppOpenID && user.UserName) })
@@ -58,7 +58,7 @@ interface PasswordOptions {
   refused?: string
   /** The store that the phone had open last, to return to it. */
   previousStoreID?: number
-  /** The id of the person whose password was stored on the phone; undefined for a typed password. */
+  /** The id of the user whose password was stored on the phone; undefined for a typed password. */
   UserID?: number
 }
 
@@ -71,8 +71,8 @@ export const signInWithPassword = async (
   const reply = await httpUser.login({ Mobile, Password, StoreID: previousStoreID, UserID })
   const { ret, Data } = reply
   if (ret !== 200 || !Data) {
-    // The stored password isn't valid any more: it was changed on another phone, or the number now belongs to somebody else.
-    // So the next start asks for a password.
+    // The stored password is no longer valid: it was changed on another phone, or the number now belongs to someone else. So
+    // the next start asks for a password.
     if (ret === 203 && Mobile === storage.get('Mobile') && Password === await device.secrets.read('isRecordPassword')) {
       await deleteStoredPassword()
     }
@@ -84,7 +84,7 @@ export const signInWithPassword = async (
 /** Signs in to the account with this number, if possible in the store `previousStoreID`. Returns the user, or the reason for a failure. */
 export type SignIn = (Mobile: string, previousStoreID?: number) => Promise<User | string>
 
-/** Whether this is the number of the person who signed in last on this phone, with or without its country code. */
+/** Whether this is the number of the user who signed in last on this phone, with or without its country code. */
 export const isLastSignInMobile = (Mobile: string) => withoutCountryCode(Mobile) === withoutCountryCode(storage.get('loginInfo')?.Mobile ?? '')
 
 /**
@@ -101,8 +101,8 @@ const resumeSession: SignIn = async () => {
 }
 
 /**
- * Returns a function that signs in the last person on this phone without typing a password. It uses the stored password or,
- * in browsers that can't store one, the last session, unless the person has signed out.
+ * Returns a function that signs in the last user of this phone without asking for a password. It uses the stored password
+ * or, in browsers that can't store one, the last session, unless the user has signed out.
  */
 export const findRememberedSignIn = async (): Promise<SignIn | undefined> => {
   const last = storage.get('loginInfo')
@@ -115,7 +115,7 @@ export const findRememberedSignIn = async (): Promise<SignIn | undefined> => {
 }
 
 /**
- * Enters a store on the server, and returns the person with their role there. If the server refuses, the person stays in the
+ * Enters a store on the server, and returns the user with their role there. If the server refuses, the user stays in the
  * store where they were.
  */
 const enterStore = async (user: User, StoreID: number): Promise<User | string> => {
@@ -149,13 +149,13 @@ interface WeChatOptions {
   onlyMobile?: string
   /** The store to return to after an automatic sign-in. Otherwise the first store in the list is entered. */
   previousStoreID?: number
-  /** Called if the person's WeChat account isn't bound to a mobile number yet. */
+  /** Called if the user's WeChat account isn't bound to a mobile number yet. */
   onUnbound: () => void
-  /** Whether the person still waits for the sign-in: WeChat may reply late. */
+  /** Whether the user still waits for the sign-in: WeChat may reply late. */
   isStillWaiting: () => boolean
 }
 
-/** Signs in through WeChat and enters a store. Returns the reason for a failure, or undefined if the person needs no notice. */
+/** Signs in through WeChat and enters a store. Returns the reason for a failure, or undefined if the user needs no notice. */
 export const signInWithWeChat = async (
   { onlyMobile, previousStoreID, onUnbound, isStillWaiting }: WeChatOptions,
 ): Promise<User | string | undefined> => {
@@ -199,7 +199,7 @@ interface DestinationHandlers {
   /** Called if the account has no mobile number. Pages that don't need one leave this out. */
   noMobile?: () => void
   home: () => void
-  /** The store that the phone had open last. People who return to it needn't choose a store. */
+  /** The store that the phone had open last. Users who return to it don't have to choose one. */
   previousStoreID?: number
 }
 

@@ -11,7 +11,7 @@ declare module '#src/runtime/storageKeys.ts' {
 const waitSeconds = 60
 
 /**
- * Counts down until the person may request another verification code. The countdown continues on other pages and after a
+ * Counts down until the user may request another verification code. The countdown continues on other pages and after a
  * reload; with `isPageOnly`, it belongs to this page alone.
  */
 export const useSmsCountdown = ({ isPageOnly = false, resumes = true } = {}) => {
@@ -22,7 +22,7 @@ export const useSmsCountdown = ({ isPageOnly = false, resumes = true } = {}) => 
 
   const tick = () => {
     const left = waitSeconds - Math.floor((Date.now() - (isPageOnly ? startedAt : storage.get('startTime') ?? 0)) / 1000)
-    // More than a minute can only be left if the phone's clock was set back. Then nobody has to wait.
+    // If more than a minute is left, the phone's clock was set back. Don't make the user wait then.
     time.value = left > waitSeconds ? 0 : Math.max(left, 0)
     if (time.value) tickTimer = setTimeout(tick, 1000)
     else if (!isPageOnly) storage.remove('startTime')

@@ -21,11 +21,11 @@ const smsRefusal = (reply: Reply<number>, numberTakenText: string) => {
   return refusals[Data] ?? (ret === 200 ? undefined : txt('验证码发送失败'))
 }
 
-/** The last verification on each kind of page. People who leave the page and soon return can still use the code that they have received. */
+/** The last verification on each kind of page. Users who leave the page and soon return can still use the code that they have received. */
 const lastProofs: Partial<Record<keyof typeof verificationKinds, { accepted: string, proof: string }>> = {}
 
 /**
- * Verifies in two steps that a mobile number belongs to the person. First they type an image code, to get a text message
+ * Verifies in two steps that a mobile number belongs to the user. First they type an image code, to get a text message
  * with a verification code. For this code, the server returns a `proof`, which the page sends with its own request.
  */
 export const useVerification = (name: keyof typeof verificationKinds) => {
@@ -113,7 +113,7 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
   }
 
   let checking: Promise<boolean> | undefined
-  /** Checks the typed verification code. A call during a check gets the result of that check. */
+  /** Checks the entered verification code. A call during a check gets the result of that check. */
   const verifySmsCode = () => checking ??= check().finally(() => { checking = undefined })
 
   /** For the button that leads to the next step: returns whether the number is verified. If something is missing, a notice says so. */

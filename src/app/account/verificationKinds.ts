@@ -5,7 +5,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { checkPhoneNumber, mayKeepMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** How the pages on which people verify a mobile number differ. */
+/** How the pages on which users verify a mobile number differ. */
 export interface VerificationKind {
   purpose: SmsPurpose
   number: { maxlength: TextKind, isValid: (mobile: string) => boolean, wrong: string }
@@ -18,12 +18,12 @@ export interface VerificationKind {
   /** The notice if the number already has an account, or the account already has a number. */
   taken: string
   wrongCode: string
-  /** The verification code is checked as soon as the person leaves its field. Otherwise the page decides when. */
+  /** The verification code is checked as soon as the user leaves its field. Otherwise the page decides when. */
   checksOnLeave?: boolean
-  /** The notice if the person leaves the code's field empty, or goes on without a code. */
+  /** The notice if the user leaves the code's field empty, or continues without a code. */
   missingCode?: string
   /**
-   * When the person enters the code's field, it is cleared if it has an unchecked code of this length. Without a length, it
+   * When the user enters the code's field, it is cleared if it has an unchecked code of this length. Without a length, it
    * is always cleared.
    */
   clearsAtLength?: number

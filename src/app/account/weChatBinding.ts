@@ -6,7 +6,7 @@ import { device } from '#src/device/device.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Binds the phone's WeChat account to the signed-in person. Returns the reason if this fails. */
+/** Binds the phone's WeChat account to the signed-in user. Returns the reason if this fails. */
 export const bindWeChat = async (): Promise<string | undefined> => {
   const code = await device.wechat.signInCode()
   if (!code) return txt('取消授权')

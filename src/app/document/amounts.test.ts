@@ -37,21 +37,21 @@ const paidBy = ({ deductibleAmount, memberDebit, realIncome }: GoodsForm) => [de
 test.each<[string, GoodsForm, Partial<GoodsForm>]>([
   ['a member gets the discount of their level, and the card pays before money', bill(200, termsOf(member())),
     { discountRate: 95, amountReceivable: 190, memberDebit: 50, realIncome: 140, Point: 190 }],
-  ['a discount rate typed for a sale lowers the amount due', withRate(bill(200, walkIn), 90, walkIn),
+  ['a discount rate entered for a sale lowers the amount due', withRate(bill(200, walkIn), 90, walkIn),
     { amountReceivable: 180, realIncome: 180 }],
-  ['a discounted amount typed for a sale sets its discount rate', withReceivable(bill(200, walkIn), 150, walkIn),
+  ['a discounted amount entered for a sale sets its discount rate', withReceivable(bill(200, walkIn), 150, walkIn),
     { discountRate: 75, realIncome: 150 }],
-  ['a typed discount rate stays when another customer is chosen', withItemsAtTypedOrCustomerRate(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200)], termsOf(member())),
+  ['a manual discount rate stays when another customer is chosen', withItemsAtTypedOrCustomerRate(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200)], termsOf(member())),
     { discountRate: 90, memberDiscountRate: 95 }],
   ['extra fees are added to the money to receive', withFees(bill(99.9, walkIn), { otherIncome: fees }, walkIn),
     { realIncome: 115.3 }],
-  ['a typed payment stays when the page for extra fees changes nothing', withFees(withTypedMoney(bill(99.9, walkIn), 20, walkIn), {}, walkIn),
+  ['an entered payment stays when the page for extra fees changes nothing', withFees(withTypedMoney(bill(99.9, walkIn), 20, walkIn), {}, walkIn),
     { realIncome: 20 }],
   ['card and money pay nothing while "receive nothing by default" is on', bill(200, termsOf(member(), { defaultReceive: true })),
     { amountReceivable: 190, memberDebit: 0, realIncome: 0 }],
-  ['an amount typed for the card leaves the rest to money', withTypedCardPayment(bill(200, termsOf(member())), 20, termsOf(member())),
+  ['an amount entered for the card leaves the rest to money', withTypedCardPayment(bill(200, termsOf(member())), 20, termsOf(member())),
     { memberDebit: 20, realIncome: 170 }],
-  ['an amount typed for the card stays when the products change',
+  ['an amount entered for the card stays when the products change',
     withItemsAtTypedOrCustomerRate(
       withTypedCardPayment(bill(200, termsOf(member())), 0, termsOf(member())), [lineOf(100)], termsOf(member()),
     ),
@@ -71,23 +71,23 @@ const rich = member({ MemberLevel: 1, CardBalance: 500 })
 test.each<[string, Terms, number, [step: Step, money: number, card?: number][]]>([
   ['a sale on credit stays unpaid when its products change', walkIn, 139,
     [[paying(0), 0], [goods(145), 0]]],
-  ['a typed part payment is lowered only while less is due', walkIn, 683,
+  ['an entered part payment is lowered only while less is due', walkIn, 683,
     [[paying(300), 300], [goods(250), 250], [goods(400), 300]]],
-  ['a typed payment stays while a new amount due is typed digit by digit', walkIn, 100,
+  ['an entered payment stays while a new amount due is typed digit by digit', walkIn, 100,
     [[paying(20), 20], [agreed(9), 9], [agreed(95), 20]]],
-  ['a typed payment of exactly the amount due changes together with the amount due', walkIn, 100,
+  ['an entered payment of exactly the amount due changes together with the amount due', walkIn, 100,
     [[paying(100), 100], [goods(60), 60], [goods(140), 140]]],
-  ['a typed payment above the amount due stays until less is due', walkIn, 100,
+  ['an entered payment above the amount due stays until less is due', walkIn, 100,
     [[paying(120), 120], [remark, 120], [agreed(110), 120], [agreed(90), 90]]],
-  ['a return gives back the typed amount, but never more than its products are worth', { ...walkIn, isReturn: true }, 100,
+  ['a return gives back the entered amount, but never more than its products are worth', { ...walkIn, isReturn: true }, 100,
     [[paying(50), 50], [goods(30), 30], [goods(80), 50], [paying(80), 80], [goods(20), 20]]],
-  ['the card pays only what was typed for it while "receive nothing by default" is on', termsOf(rich, { defaultReceive: true }), 100,
+  ['the card pays only what was entered for it while "receive nothing by default" is on', termsOf(rich, { defaultReceive: true }), 100,
     [[remark, 0, 0], [byCard(40), 0, 40], [remark, 0, 40]]],
-  ['money pays what the card leaves, though 0 was typed for money while the card paid everything', termsOf(rich), 100,
+  ['money pays what the card leaves, though 0 was entered for money while the card paid everything', termsOf(rich), 100,
     [[paying(0), 0, 98], [byCard(50), 48, 50]]],
-  ['a delivery is paid by typed money first, then by the card', termsOf(rich, { deposit: 0 }), 100,
+  ['a delivery is paid with the entered money, then by the card', termsOf(rich, { deposit: 0 }), 100,
     [[remark, 0, 98], [paying(20), 20, 78], [agreed(9), 9, 0], [agreed(95), 20, 75], [byCard(40), 20, 40]]],
-  ['the card pays what is added to a delivery, though 0 was typed for money while the deposit paid everything', termsOf(rich, { deposit: 50 }), 50,
+  ['the card pays what is added to a delivery, though 0 was entered for money while the deposit paid everything', termsOf(rich, { deposit: 50 }), 50,
     [[paying(0), 0, 0], [goods(100), 0, 48]]],
 ])('%s', (_, terms, sum, steps) => {
   let form = bill(sum, terms)
@@ -102,7 +102,7 @@ test.each<[string, number, number[], number[], Partial<Terms>?]>([
   ['several lines share it by quantity, and the last one takes the odd cent', 10, [1, 1, 1], [3.33, 3.33, 3.34]],
   ['a single cent goes to one line', 0.01, [1, 2, 1], [0, 0.01, 0]],
   ['but not on a delivery, where a price of 0 means a gift', 50, [2], [0], { deposit: 0 }],
-])('a total typed for products without prices becomes their price: %s', (_, sum, counts, shares, more) => {
+])('a total entered for products without prices becomes their price: %s', (_, sum, counts, shares, more) => {
   const terms = { ...walkIn, ...more }
   const free = withItemsAtTypedOrCustomerRate(newGoodsForm(), counts.map(count => ({ ...lineOf(0), count })), terms)
   const priced = remark(spreadTotalOverUnpricedLines(agreed(sum)(agreed(5)(free, terms), terms), terms), terms)
@@ -115,19 +115,19 @@ const tea = lineOf(100)
 const cup = { ...lineOf(90), ProductID: 2 }
 
 test.each<[string, GoodsForm, BillLine[], Terms, number, number]>([
-  ['adding a product ends a discounted amount that was typed', roundedOff,
+  ['adding a product removes a discounted amount that was entered', roundedOff,
     [tea, cup], walkIn, 100, 190],
-  ['raising the quantity of a product removes the discounted amount typed for the whole sale', roundedOff,
+  ['raising the quantity of a product removes the discounted amount entered for the whole sale', roundedOff,
     [{ ...tea, count: 2, goodsMoney: 200 }], walkIn, 100, 200],
   ['a product that replaces one at half price has its full price', halfPrice,
     [cup], walkIn, 100, 90],
   ['a product added after a sale at half price was emptied has its full price', withLines(halfPrice, [], walkIn),
     [cup], walkIn, 100, 90],
-  ['adding a product for a member ends a typed discount rate, and the rate of their level returns', withRate(bill(100, termsOf(member())), 50, termsOf(member())),
+  ['adding a product for a member removes a manual discount rate, and the rate of their level returns', withRate(bill(100, termsOf(member())), 50, termsOf(member())),
     [tea, cup], termsOf(member()), 95, 180.5],
-  ['removing a product in the product picker keeps a typed discount rate', withRate(withCart(bill(100, walkIn), [tea, cup], walkIn), 50, walkIn),
+  ['removing a product in the product picker keeps a manual discount rate', withRate(withCart(bill(100, walkIn), [tea, cup], walkIn), 50, walkIn),
     [tea], walkIn, 50, 50],
-  ['coming back from the product picker without changes keeps a typed discount rate', halfPrice,
+  ['coming back from the product picker without changes keeps a manual discount rate', halfPrice,
     [tea], walkIn, 50, 50],
 ])('%s', (_, form, items, terms, discountRate, amountReceivable) =>
   expect(withCart(form, items, terms)).toMatchObject({
@@ -136,7 +136,7 @@ test.each<[string, GoodsForm, BillLine[], Terms, number, number]>([
     realIncome: amountReceivable - withCart(form, items, terms).memberDebit,
   }))
 
-test('a sale keeps its typed discount rate when products are removed', () =>
+test('a sale keeps its manual discount rate when products are removed', () =>
   expect(withLines(withRate(bill(200, walkIn), 90, walkIn), [lineOf(150)], walkIn))
     .toMatchObject({ discountRate: 90, amountReceivable: 135, realIncome: 135 }))
 
@@ -165,7 +165,7 @@ test.each<[string, Partial<ChosenCustomer>, Partial<MemberSetting>, number, numb
   expect(unpaidGoodsAmount(form)).toBe(0)
 })
 
-test('after a refusal, card and points pay less only if they no longer hold what they paid', () => {
+test('after a refusal, card and points pay less only if their balances no longer cover it', () => {
   const terms = termsOf(member({ CardBalance: 50, MemberPoints: -12 }))
   const onCredit = withTypedMoney(withTypedCardPayment(bill(200, terms), 50, terms), 0, terms)
   expect(withPaymentsWithinBalance(onCredit, terms)).toBe(onCredit)
@@ -193,15 +193,15 @@ test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, te
     form => form, { EarnestPay: 40, memberDebit: 0, realIncome: 0 }, 40],
   ['by the card for what the deposit leaves', 100, 40, { CardBalance: 200 },
     form => form, { EarnestPay: 40, memberDebit: 60, Point: 60 }, 100],
-  ['in money only if an amount is typed, even if the card holds too little', 100, 40, { CardBalance: 10 },
+  ['in money only if an amount is entered, even if the card holds too little', 100, 40, { CardBalance: 10 },
     form => form, { memberDebit: 10, realIncome: 0 }, 50],
   ['by no more points than the customer has', 70, 40, { MemberPoints: 1250 },
     (form, terms) => withPointsSwitch(form, true, terms), { pointDebit: 1200, deductibleAmount: 12, Point: 0 }, 52],
   ['by no more points than are needed', 50, 40, { MemberPoints: 1250 },
     (form, terms) => withPointsSwitch(form, true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 50],
-  ['by points for what typed money leaves', 100, 40, { MemberPoints: 9000 },
+  ['by points for what the money leaves', 100, 40, { MemberPoints: 9000 },
     (form, terms) => withPointsSwitch(withTypedMoney(form, 50, terms), true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 100],
-  ['by no more than the card holds, even if more is typed for it', 300, 0, { CardBalance: 200 },
+  ['by no more than the card holds, even if more is entered for it', 300, 0, { CardBalance: 200 },
     (form, terms) => withTypedCardPayment(form, 300, terms), { memberDebit: 200, Point: 200 }, 200],
   ['by more from the card once more is due', 100, 40, { CardBalance: 200 },
     (form, terms) => withReceivable(form, 110, terms), { EarnestPay: 40, memberDebit: 70 }, 110],
@@ -221,7 +221,7 @@ test.each<[string, ChosenCustomer, number, object]>([
   ['a part is given back', member(), 100, { name: '本单实退', amount: 100, lowers: 157 }],
   ['all is given back', member(), 257, { name: '折后应退', amount: 257 }],
   ['a walk-in customer has no debt', WalkInRetailCustomer, 100, { name: '折后应退', amount: 257 }],
-])('the line above the save buttons of a return shows the money given back, and what lowers the debt: %s', (_, customer, back, line) => {
+])('the line above the save buttons of a return shows the refund and what is taken off the debt (%s)', (_, customer, back, line) => {
   const terms = termsOf(customer, { memberSetting: undefined, isReturn: true })
   expect(labelledReturnDue(withTypedMoney(bill(257, terms), back, terms), { due: '折后应退', paid: '本单实退' }, customer)).toEqual(line)
 })
@@ -264,7 +264,7 @@ test('a delivery that is corrected to less than its deposit paid has nothing lef
 
 test.each([
   [9.5, 95], [95, 95], [0.95, 95], [0, 100], [10, 100], [100, 100], [980, 100], [1, 10],
-])('a member discount typed as %d means a rate of %d percent', (DiscountLevel2, rate) => {
+])('a member discount entered as %d means a rate of %d percent', (DiscountLevel2, rate) => {
   expect(memberLevelDiscountRate(termsOf(member(), { memberSetting: { ...memberSetting, DiscountLevel2 } }))).toBe(rate)
 })
 
@@ -293,7 +293,7 @@ test('sales and their returns have whole amounts in a currency without cents', (
   ])
 })
 
-test('a saved return with cents keeps its amount when a remark is typed in a language without cents', () => {
+test('a saved return with cents keeps its amount when a remark is entered in a language without cents', () => {
   setLargeNumberFormat({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
   const sold = { OrderProductID: 1, ProductID: 1, Spec: '', Price: 17_500.5, Amount: 2, SoldAmount: 2, TotalPriceFinal: 31_500.9 }
   const returnable = {
@@ -318,7 +318,7 @@ test('a saved return with cents keeps its amount when a remark is typed in a lan
 test.each<[string, number, (form: GoodsForm, line: BillLine, terms: Terms) => GoodsForm]>([
   ['keeps its amount when a mistyped price is corrected', 10,
     (form, line, terms) => withLines(withLines(form, [withGoodsMoney({ ...line, price: 50 })], terms), [line], terms)],
-  ['keeps a typed discount when a remark is typed', 5,
+  ['keeps a manual discount when a remark is entered', 5,
     (form, line, terms) => withLines(withRate(form, 100, terms), [{ ...line, Description: '破' }], terms)],
 ])('a saved return %s', (_, TotalPriceFinal, edit) => {
   const sold = { OrderProductID: 1, ProductID: 1, Spec: '', Price: 10, Amount: 1, SoldAmount: 1, TotalPriceFinal: 10 }
@@ -332,7 +332,7 @@ test.each<[string, number, (form: GoodsForm, line: BillLine, terms: Terms) => Go
   expect([form.amountReceivable, form.realIncome]).toEqual([10, 10])
 })
 
-test('returned products are worth what their sale brought, or less if a lower price or rate is typed', () => {
+test('returned products are worth what their sale brought, or less if a lower price or rate is entered', () => {
   const terms = termsOf(member(), { isReturn: true })
   const [hammer, saw] = [lineOf(10), { ...lineOf(100), ProductID: 2 }]
   const sold = (line: BillLine, TotalPriceFinal: number) => ({

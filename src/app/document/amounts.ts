@@ -58,7 +58,7 @@ const amountLeftFor = (method: PaymentMethod, form: Amounts, terms: Terms) => {
   return Math.max(0, sum([amountDue(form), ...methods.slice(0, methods.indexOf(method)).map(before => -form[before])]))
 }
 
-/** A typed sum is lowered only while less is left to pay than when it was typed. */
+/** An entered amount is lowered only while less is left to pay than when it was entered. */
 const cappedTypedSum = ({ sum, of }: TypedSum, amountLeft: number) => amountLeft < of ? Math.min(sum, amountLeft) : sum
 
 /**
@@ -86,7 +86,7 @@ export const memberPaymentLimits = (form: GoodsForm, terms: Terms) => {
   }
 }
 
-/** A saved document keeps its points until the person taps the switch for points, which sets `isMemberPointPrice`. */
+/** A saved document keeps its points until the user taps the switch for points, which sets `isMemberPointPrice`. */
 const savedIfPointsUntouched = (form: GoodsForm, terms: Terms) =>
   form.isMemberPointPrice === undefined ? savedIfSameCustomer(form, terms) : undefined
 
@@ -105,7 +105,7 @@ const pointsPayment = (form: GoodsForm, amountLeft: number, terms: Terms) => {
 }
 
 /**
- * The card pays the typed amount, or else as much as it holds. On a saved sale it keeps paying what it paid. It pays for
+ * The card pays the entered amount, otherwise as much as it holds. On a saved sale it keeps paying what it paid. It pays for
  * additions only if it had paid everything, so that the card never replaces money that was received.
  */
 const cardPayment = (form: GoodsForm, amountLeft: number, terms: Terms) => {
@@ -119,8 +119,8 @@ const cardPayment = (form: GoodsForm, amountLeft: number, terms: Terms) => {
 }
 
 /**
- * By default money pays all that is left, on deliveries nothing. A typed or saved amount stays. But if it was exactly what
- * was left to pay, it changes together with that.
+ * By default money pays all that is left, on deliveries nothing. An entered or saved amount stays. But if it was exactly
+ * what was left to pay, it changes together with that.
  */
 const moneyPayment = ({ saved, typedIncome }: GoodsForm, amountLeft: number, terms: Terms) => {
   const savedSum = saved && { sum: saved.realIncome, of: amountLeftFor('realIncome', saved, terms) }
@@ -197,7 +197,7 @@ const allocateRefund = (form: GoodsForm, terms: Terms): GoodsForm => {
   return { ...next, ...isTyped ? moneyPayment(form, amountLeftFor('realIncome', next, terms), terms) : { realIncome: refund.Pay } }
 }
 
-/** Splits the amount due between points, card and money, according to what was typed. Each pays what the earlier ones leave. */
+/** Splits the amount due between points, card and money, according to what was entered. Each pays what the earlier ones leave. */
 export const allocatePayments = (form: GoodsForm, terms: Terms): GoodsForm => {
   if (terms.isReturn) return allocateRefund(form, terms)
   const { saved, typedIncome } = form
@@ -213,8 +213,8 @@ export const allocatePayments = (form: GoodsForm, terms: Terms): GoodsForm => {
 }
 
 /**
- * Sets the typed money. An amount that the field would show anyway doesn't count as typed, unless it is all that is left to
- * pay: whoever types that pays in full, so the money follows when more or less is due later.
+ * Sets the money that was entered. An amount that the field would show anyway doesn't count as entered, unless it is all
+ * that is left to pay: then the payment is in full, and changes with the amount due.
  */
 export const withTypedMoney = (form: GoodsForm, income: number, terms: Terms) => {
   const of = amountLeftFor('realIncome', form, terms)
@@ -224,7 +224,7 @@ export const withTypedMoney = (form: GoodsForm, income: number, terms: Terms) =>
 }
 
 /**
- * Sets the amount typed for the card. More than its balance stays as typed, and saving refuses it. On deliveries it is
+ * Sets the amount entered for the card. An amount above its balance stays, but saving refuses it. On deliveries it is
  * lowered to the balance.
  */
 export const withTypedCardPayment = (form: GoodsForm, amount: number, terms: Terms) => {
@@ -238,15 +238,15 @@ export const withTypedCardPayment = (form: GoodsForm, amount: number, terms: Ter
 export const withPointsSwitch = (form: GoodsForm, isMemberPointPrice: boolean, terms: Terms) =>
   allocatePayments({ ...form, isMemberPointPrice }, terms)
 
-/** Sets the typed number of points that a return takes back. */
+/** Sets the entered number of points that a return takes back. */
 export const withPointsToTakeBack = (form: GoodsForm, typedPoint: number, terms: Terms) => allocatePayments({ ...form, typedPoint }, terms)
 
-/** Removes what was typed for card and points: it doesn't apply to another customer. */
+/** Removes what was entered for card and points: it doesn't apply to another customer. */
 export const withoutMemberEntries = (form: GoodsForm): GoodsForm =>
   ({ ...form, typedCard: undefined, typedPoint: undefined, isMemberPointPrice: undefined })
 
 /**
- * For balances that were just read again: what card and points can't pay any more is paid in another way. A typed amount
+ * For balances that were just read again: what card and points can no longer pay is paid in another way. An entered amount
  * that was above the card's balance from the start stays, so that saving refuses it.
  */
 export const withPaymentsWithinBalance = (form: GoodsForm, terms: Terms) => {
@@ -301,7 +301,7 @@ const savedOrNewReturnWorth = (returnable: Returnable, items: readonly BillLine[
 }
 
 /**
- * Puts lines on the form at this discount rate. An emptied form also forgets the typed payments, since the next products
+ * Puts lines on the form at this discount rate. An emptied form also forgets the entered payments, since the next products
  * begin a new document.
  */
 export const withItemsAtRate = (discountRate: number, form: GoodsForm, lines: BillLine[], terms: Terms) => {
@@ -317,7 +317,7 @@ export const withItemsAtRate = (discountRate: number, form: GoodsForm, lines: Bi
     Total: sum(items.map(({ count }) => count)),
     totalAmount,
     discountRate,
-    // A total that was typed for products without prices stays.
+    // A total that was entered for products without prices stays.
     amountReceivable: items.length && !totalAmount && !form.totalAmount
       ? form.amountReceivable
       : savedOrNewDiscountedAmount(totalAmount, discountRate, form),
@@ -330,7 +330,7 @@ export const withItemsAtRate = (discountRate: number, form: GoodsForm, lines: Bi
 export const withLines = (form: GoodsForm, items: BillLine[], terms: Terms) => withItemsAtRate(form.discountRate, form, items, terms)
 
 /**
- * Replaces the lines for another customer, or once the discount of the customer's level is known. A typed rate stays;
+ * Replaces the lines for another customer, or once the discount of the customer's level is known. A manual rate stays;
  * otherwise the customer's own rate applies. Returns keep the rate of their sale or purchase.
  */
 export const withItemsAtTypedOrCustomerRate = (form: GoodsForm, items: BillLine[], terms: Terms) => {
@@ -339,13 +339,13 @@ export const withItemsAtTypedOrCustomerRate = (form: GoodsForm, items: BillLine[
   return withItemsAtRate(isOwn ? memberDiscountRate : form.discountRate, { ...form, memberDiscountRate }, items, terms)
 }
 
-/** Replaces the lines after products were added: a typed rate was only meant for the earlier ones, so the customer's own rate returns. */
+/** Replaces the lines after products were added: a manual rate was only meant for the earlier ones, so the customer's own rate returns. */
 export const withItemsAtCustomerRate = (form: GoodsForm, items: BillLine[], terms: Terms) =>
   withItemsAtTypedOrCustomerRate({ ...form, discountRate: form.memberDiscountRate }, items, terms)
 
 /**
- * Takes over the cart from the product picker. More of any product ends a typed rate, which was meant only for the earlier
- * products; other changes keep it.
+ * Takes over the cart from the product picker. A higher quantity of any product removes a manual rate, which was meant only
+ * for the earlier products; other changes keep it.
  */
 export const withCart = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   const before = countsByProduct(form.items)
@@ -361,7 +361,7 @@ export const withReceivable = (form: GoodsForm, amountReceivable: number, terms:
     discountRate: form.totalAmount ? amountReceivable / form.totalAmount * 100 : form.discountRate,
   }, terms)
 
-/** Sets a typed discount rate. On a return it doesn't change the points to take back, which depend on the products. */
+/** Sets a manual discount rate. On a return it doesn't change the points to take back, which depend on the products. */
 export const withRate = (form: GoodsForm, discountRate: number, terms: Terms) =>
   allocatePayments({
     ...form,
@@ -380,7 +380,7 @@ export const withFees = (form: GoodsForm, fees: { otherIncome?: IncomeFees, othe
   )
 
 /**
- * A total typed for products without prices becomes their price, shared by quantity; the last line takes the odd cents. On
+ * A total entered for products without prices becomes their price, shared by quantity; the last line takes the odd cents. On
  * deliveries a price of 0 means a gift, and stays.
  */
 export const spreadTotalOverUnpricedLines = (form: GoodsForm, terms: Terms) => {

@@ -35,7 +35,7 @@ export const billingGroups = [
   },
 ] as const
 
-/** All other documents in the menu for a new document. Everybody may open those with a `page` of their own. */
+/** All other documents in the menu for a new document. Everyone may open those with a `page` of their own. */
 export const otherBilling = [
   { text: txt('其他收入'), icon: 'income', hover: 2, right: Right.otherIncome },
   { text: txt('其他支出'), icon: 'expenditure', hover: 3, right: Right.otherExpense },

@@ -24,9 +24,9 @@ export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStoc
   isQuoted?: true
   /** The price before another product's quote moved this line to wholesale. It comes back when no quoted product is left. */
   unmovedPrice?: number
-  /** How the price was set: 1 = typed on this page, 2 = retail, 3 = wholesale, 4 = agent. */
+  /** How the price was set: 1 = entered on this page, 2 = retail, 3 = wholesale, 4 = agent. */
   PriceType?: 1 | 2 | 3 | 4
-  /** The saved price is none of the product's list prices, so it was agreed with the customer: repricing keeps it, like a typed one. */
+  /** The saved price is none of the product's list prices, so it was agreed with the customer: repricing keeps it, like a manual one. */
   isAgreed?: boolean
   /** Id of the line in its saved document, and the quantity there. */
   OrderProductID?: number
@@ -66,13 +66,13 @@ declare module '#src/runtime/storageKeys.ts' {
     /** The second cart of a page, such as the products that an assembly makes. */
     newShoppingArr: CartLine[]
     returnStart: ReturnStart
-    /** Set by the product picker, so that the page below knows that the person comes back from there. */
+    /** Set by the product picker, so that the page below knows that the user comes back from there. */
     selectBack: boolean
     /** 1 = a product was saved on the page for new products. */
     isAddSuccess: 0 | 1
     /**
      * Set by the pickers of customers ('customer') and products ('goods'). If it is 'customer', the customer in `guestInfo`
-     * was chosen from the list, so the products get new prices. Otherwise this customer was just created, and typed prices
+     * was chosen from the list, so the products get new prices. Otherwise this customer was just created, and manual prices
      * stay.
      */
     billingSource: 'customer' | 'goods'

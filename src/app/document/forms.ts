@@ -17,7 +17,7 @@ export interface BillLine extends CartLine {
 /** Fields of all forms for documents. */
 interface AnyForm extends Submission {
   date: string
-  /** 0 = the person who enters the document. */
+  /** 0 = the user who enters the document. */
   OperatorID: number
   /** Before any discount. */
   totalAmount: number
@@ -25,7 +25,7 @@ interface AnyForm extends Submission {
 }
 
 /**
- * A typed amount, and how much was left to pay when it was typed (`of`). The amount stays while products, prices or the
+ * An entered amount, and how much was left to pay when it was entered (`of`). The amount stays while products, prices or the
  * customer change.
  */
 export interface TypedSum {
@@ -37,7 +37,7 @@ export interface TypedSum {
 export interface Amounts {
   /** After the discount. */
   amountReceivable: number
-  /** Extra fees that the customer pays beside the products. */
+  /** Extra fees that the customer pays in addition to the products. */
   otherIncome?: IncomeFees
   /** Only on old sales: the part of the store's own costs that lowers the amount due. */
   ExpendTakenOff?: number
@@ -65,9 +65,9 @@ export interface GoodsForm extends AnyForm, Amounts {
   /** In percent; 100 = no discount. `memberDiscountRate` is the rate of the customer's level. */
   discountRate: number
   memberDiscountRate: number
-  /** Typed amounts are kept apart from the shown ones, which are calculated from them after every change. So nothing typed gets lost. */
+  /** Entered amounts are stored separately from the displayed ones, which are recalculated from them after every change. */
   typedIncome?: TypedSum
-  /** `card` is the card's balance when the amount was typed. */
+  /** `card` is the card's balance when the amount was entered. */
   typedCard?: TypedSum & { card: number }
   typedPoint?: number
   /** The switch for paying with points; undefined = not tapped yet. */
@@ -79,15 +79,15 @@ export interface GoodsForm extends AnyForm, Amounts {
   SalesOrderID?: number
   PurchaseOrderID?: number
   returnable?: Returnable
-  /** All lines that can be returned. Set once the person has scanned or edited something: then `items` are only those that are returned. */
+  /** All lines that can be returned. Set once the user has scanned or edited something: then `items` are only those that are returned. */
   held?: BillLine[]
-  /** The operator of the sale that is returned: the return lowers that person's sales figures. */
+  /** The operator of the sale that is returned: the return lowers their sales figures. */
   seller?: ChosenUser
   /** The express note that is saved together with the sale. */
   expressItem?: PendingExpress
   /** Ids of the chosen labels. */
   labels: number[]
-  /** A typed delivery address; undefined = the customer's address. */
+  /** An entered delivery address; undefined = the customer's address. */
   orderAddress?: string
   imgArr: string[]
   /** 0 = the purchased products are still on their way; undefined = they have arrived. */
@@ -107,7 +107,7 @@ export interface SettleForm extends AnyForm {
   debtParty: number
   /** The whole debt of this customer or supplier, read together with the unpaid documents. */
   owed?: number
-  /** The amount that was typed before linked documents set another one. It comes back when they are unlinked. */
+  /** The amount that was entered before linked documents set another one. It comes back when they are unlinked. */
   typedAmount?: number
   /** Only on a saved receipt or payment: the amount that it has already paid, and for which customer or supplier. */
   had?: { partyID: number, Pay: number }

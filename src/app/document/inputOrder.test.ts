@@ -31,7 +31,7 @@ interface Bill {
   /** The saved sale or return that is being edited. */
   stored?: SalesOrderInfo
   isReturn: boolean
-  /** What money should pay: this amount, or all that is left. `initial` is the value from before anything was typed. */
+  /** What money should pay: this amount, or all that is left. `initial` is the value from before anything was entered. */
   agreed: number | 'all'
   initial: number | 'all'
 }
@@ -125,7 +125,7 @@ const typeDigits = (figure: number, form: GoodsForm, change: (form: GoodsForm, f
   return typed
 }
 
-/** Makes a step of the test from a change to the form. `figure`, from 0 to 1, decides what is typed or chosen. */
+/** Makes a step of the test from a change to the form. `figure`, from 0 to 1, decides what is entered or chosen. */
 const formStep = (act: (form: GoodsForm, terms: Terms, figure: number) => GoodsForm) =>
   (bill: Bill, figure: number): Bill => ({ ...bill, form: act(bill.form, termsOf(bill), figure) })
 const upTo = (max: number, figure: number) => Math.trunc(max * figure * 10) / 10
@@ -162,7 +162,7 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
     if (terms.defaultReceive) return bill
     const left = leftInMoney(bill.form, terms)
     const typed = figure < 0.2 ? 0 : figure > 0.7 ? left : twoDecimal(left * figure)
-    // Typing 0 while nothing is due doesn't count as typed.
+    // Entering 0 while nothing is due doesn't count as input.
     const agreed = typed !== left ? typed : typed ? 'all' : bill.initial
     return { ...bill, form: typeDigits(typed, bill.form, (now, sum) => withTypedMoney(now, sum, terms)), agreed }
   },
@@ -217,7 +217,7 @@ const checkRules = (bill: Bill) => {
   }
   expect(paidAmount(form) - (form.EarnestPay ?? 0), 'no more is paid than is due').toBeLessThanOrEqual(amountDue(form) + 1e-9)
   expect(amountsOf(withLines(form, items, terms)), 'a remark changes nothing').toEqual(amountsOf(form))
-  // The next rules don't hold for returns: a typed rate leaves the points to take back, but a changed quantity calculates them again.
+  // The next rules don't hold for returns: a manual rate leaves the points to take back, but a changed quantity calculates them again.
   if (terms.isReturn) return
   const twice = withLines(form, items.map(line => applyTypedChange(line, { count: line.count * 2 })), terms)
   expect(amountsOf(withLines(twice, items, terms)), 'doubled quantities that are set back change nothing').toEqual(amountsOf(form))
@@ -233,7 +233,7 @@ const runSteps = (list: StepList, deposit?: number) => {
   }
   bill.form.memberDiscountRate = memberLevelDiscountRate(termsOf(bill))
   for (const [step, figure] of list) {
-    // On an empty form, people can only add products.
+    // On an empty form, the user can only add products.
     if (bill.form.items.length || step === 'goods') bill = steps[step]?.(bill, figure) ?? bill
     checkRules(bill)
   }
@@ -256,7 +256,7 @@ const shorten = (list: StepList, deposit: number | undefined, fault: Error): Ste
   return shorter ? shorten(shorter, deposit, fault) : list
 }
 
-test('a sale or return keeps what was typed, and its amounts add up, whatever is typed and chosen in any order', () => {
+test('a sale or return keeps what was entered, and its amounts add up, whatever is entered and chosen in any order', () => {
   stubLocalStorage()
   storage.set('isMaster', true)
   const random = seededRandom(7)

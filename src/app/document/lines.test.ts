@@ -37,7 +37,7 @@ test('choosing another customer removes the last one\'s quoted prices and remark
   expect(next[0]?.Description).toBeUndefined()
 })
 
-test('scanning a product again raises its quantity and keeps its typed price', () => {
+test('scanning a product again changes its quantity, not its manual price', () => {
   const [line] = toBillLines([goods(1, { count: 2 })])
   const typed = line ? [applyTypedChange(line, { price: 6 })] : []
   const after = priceLinesFor(customer(1), addScannedLine(addScannedLine(typed, goods(1, { Amount: 4 })), goods(2)))
@@ -74,7 +74,7 @@ test('products scanned for a return get one line for each size, and no more than
   expect(lines && addPieceToReturn(lines, source, { ProductID: 1 })).toBeUndefined()
 })
 
-test('an amount typed for a line stays the same when the line is calculated again', () => {
+test('an amount entered for a line stays the same when the line is calculated again', () => {
   const [line] = toBillLines([goods(1, { count: 3 })])
   const typed = line && applyTypedChange(line, { goodsMoney: 10 })
   expect(toBillLines(typed ? [typed] : [])[0]?.goodsMoney).toBe(10)
@@ -90,7 +90,7 @@ test.each<[string, Partial<CartLine>, string | undefined]>([
   expect(line && editedLineRefusal(line, [], [{ ProductID: 1, count: 3 }])).toBe(refusal)
 })
 
-test('two people edit the lines of one sale: what each has changed, added and removed is kept', () => {
+test('two users edit the lines of one sale: the changes of both are kept', () => {
   const stored = (ProductID: number, count: number) => goods(ProductID, { OrderProductID: 70 + ProductID, count })
   const loaded = toBillLines([stored(1, 1), stored(2, 1), stored(3, 1), stored(4, 1), stored(5, 1)])
   const latest = toBillLines([stored(1, 2), stored(2, 1), stored(3, 1), stored(6, 1)])
@@ -109,7 +109,7 @@ test.each<[string, (lines: BillLine[]) => BillLine[]]>([
   ['has only read the stock again', lines => lines.map(line => ({ ...line, Amount: 4 }))],
   ['has only been to the product picker', lines => toBillLines(lines)],
   ['has only chosen another customer', lines => priceLinesFor(customer(1), lines.map(line => prepareLineForRepricing(line)))],
-])('a line that another person has removed stays removed if this person %s', (_, change) => {
+])('a line that another user has removed stays removed if this user %s', (_, change) => {
   const stored = (ProductID: number, Amount: number) => withGoodsMoney(goods(ProductID, { OrderProductID: 70 + ProductID, Amount }))
   const loaded = [stored(1, 5), stored(2, 5)]
   const merged = mergedLines([stored(1, 3)], { loaded, typed: change(loaded) })

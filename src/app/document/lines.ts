@@ -21,7 +21,7 @@ const lineAmount = ({ count, price, saved, reserved }: Pick<CartLine, 'count' | 
   return reserved.count === count ? reserved.goodsMoney : roundBillAmount(reserved.goodsMoney * count / reserved.count)
 }
 
-/** Calculates the line's amount. The price isn't rounded: if it was calculated from a typed amount, it has to give that amount again. */
+/** Calculates the line's amount. The price isn't rounded: if it was calculated from an entered amount, it has to give that amount again. */
 export const withGoodsMoney = <T extends CartLine>(line: T): T & BillLine => {
   const [count, price] = [twoDecimal(Number(line.count), 4), Number(line.price)]
   return { ...line, count, price, goodsMoney: lineAmount({ ...line, count, price }) }
@@ -47,12 +47,12 @@ export const withLatestGoods = (line: BillLine, goods: LatestGoods | undefined):
   }
 }
 
-/** The price in the product's record, or else the price that was paid last; 0 if neither is known. */
+/** The price in the product's record, otherwise the price that was paid last; 0 if neither is known. */
 export const buyingPrice = ({ PurchaseCost, LastPaid }: Pick<CartLine, 'PurchaseCost' | 'LastPaid'>) => PurchaseCost || LastPaid || 0
 
-/** A typed 0 means a gift, so it doesn't count as a price. */
+/** An entered 0 means a gift, so it doesn't count as a price. */
 export const hasTypedPrice = ({ PriceType, price }: CartLine) => PriceType === 1 && price > 0
-/** Typed and agreed prices stay when the lines are priced again. */
+/** Manual and agreed prices stay when the lines are priced again. */
 const hasTypedOrAgreedPrice = ({ PriceType, isAgreed }: CartLine) => PriceType === 1 || isAgreed
 
 /** The price that a customer was promised for a product. */
@@ -99,7 +99,7 @@ const hasQuotedLine = (lines: readonly BillLine[]) => lines.some(({ isQuoted }) 
 
 /**
  * A quoted product moves all other lines to wholesale. Once the last quoted one is removed, the other lines get their usual
- * prices back, except for typed and saved prices.
+ * prices back, except for manual and saved prices.
  */
 export const restorePricesIfNoQuoteLeft = (previousLines: readonly BillLine[], remaining: BillLine[]) => {
   if (!hasQuotedLine(previousLines) || hasQuotedLine(remaining)) return remaining
@@ -122,7 +122,7 @@ export const repriceQuotedLines = (lines: readonly BillLine[], offers: readonly 
 }
 
 /**
- * Prepares a line for another customer: drops the remark from the last customer's quote, and the typed price unless it was
+ * Prepares a line for another customer: drops the remark from the last customer's quote, and the manual price unless it was
  * agreed with the new customer too (`keepsTypedPrice`).
  */
 export const prepareLineForRepricing = (line: BillLine, keepsTypedPrice = false): BillLine =>
@@ -186,7 +186,7 @@ export const addPieceToReturn = (lines: readonly BillLine[], source: readonly Ca
 }
 
 /**
- * Recalculates a line after each key press: a typed quantity or price changes the amount, a typed amount changes the price.
+ * Recalculates a line after each key press: an entered quantity or price changes the amount, an entered amount changes the price.
  * `countIfEmpty` stands in for an empty quantity.
  */
 export const applyTypedChange = (line: BillLine, change: Partial<BillLine>, countIfEmpty = 1): BillLine => {
@@ -199,8 +199,8 @@ export const applyTypedChange = (line: BillLine, change: Partial<BillLine>, coun
 }
 
 /**
- * Two people have edited the same document: adds what this person changed, added and removed to the latest lines. The latest
- * stock always counts, since nobody types it.
+ * Two users have edited the same document: applies this user's changes to the latest lines. The latest stock always counts,
+ * since it is never entered.
  */
 export const mergedLines = (latest: readonly BillLine[], { loaded, typed }: LocalEdit<readonly BillLine[]>) => {
   // Compares the product as well: once a document's last line is deleted, the server may give its id to a new line.
@@ -212,11 +212,11 @@ export const mergedLines = (latest: readonly BillLine[], { loaded, typed }: Loca
     const { Amount, IsZeroStock } = line
     return after ? [withGoodsMoney({ ...applyEdit(line, { loaded: before, typed: after }), Amount, IsZeroStock })] : []
   })
-  // If a reply got lost, lines that this person added may be saved already. They must not be added twice.
+  // If a reply got lost, lines that this user added may be saved already. They must not be added twice.
   const addedByOthers = latest.filter(line => !sameIn(loaded, line))
   const isSaved = ({ OrderProductID, ProductID, count, goodsMoney }: BillLine) =>
     !OrderProductID && addedByOthers.some(line => line.ProductID === ProductID && line.count === count && line.goodsMoney === goodsMoney)
-  // A line that the other person removed comes back only if this person changed its quantity, size or price.
+  // A line that the other user removed comes back only if this user changed its quantity, size or price.
   const isWanted = (line: BillLine, before: BillLine) =>
     line.count !== before.count || line.Spec !== before.Spec || line.PriceType === 1 && line.price !== before.price
   const linesToAdd = typed.filter(line => {
@@ -241,8 +241,8 @@ export const maxLineCount = ({ Amount = 0, OldAmount = 0 }: CartLine) => sum([Ma
 export const isBeyondStock = (line: CartLine) => !line.IsZeroStock && line.Amount !== undefined && line.count > maxLineCount(line)
 
 /**
- * How many pieces a line may return beside the `others` of the same product. `source` is what was sold or bought; if the
- * product isn't in it, there is no limit.
+ * How many pieces a line may return in addition to the `others` of the same product. `source` is what was sold or bought; if
+ * the product isn't in it, there is no limit.
  */
 export const maxReturnCount = ({ ProductID }: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
   const countOf = (lines: readonly SourceLine[]) =>

@@ -11,7 +11,7 @@ import { findWarehouseByID } from './storeLists.ts'
 type Below<Folder extends string, Page = Path> = Page extends `${Folder}${infer Rest}` ? Rest : never
 type Picker = Below<'/pages/index/billing/'>
 
-/** Opens a page on which the person chooses something for a document. Input and result are passed through storage. */
+/** Opens a page on which the user chooses something for a document. Input and result are passed through storage. */
 export const openPicker = (page: Picker, query = {}) => navigateTo(pageUrl(`/pages/index/billing/${page}`, query))
 
 export const openPartyPicker = (kind: PartyKind, withoutWalkIns = false) =>

@@ -87,7 +87,7 @@ export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined 
 
 /**
  * Refuses a payment above the amount due. One below it is refused only from walk-in customers, who can't owe the rest.
- * Checked last, after all questions to the person.
+ * Checked last, after all questions to the user.
  */
 export const salePaymentRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
   if (form.realIncome < amountDue(form)) return walkInDebtRefusal(terms)
@@ -130,7 +130,7 @@ const paidMinusDue = ({ realIncome, amountReceivable, otherIncome }: Amounts) =>
   sum([realIncome, -amountReceivable, -(otherIncome?.otherIncomeAmount ?? 0)])
 
 /**
- * Checked last, after all questions to the person. The walk-in supplier can't have debts. A return can't take more than the
+ * Checked last, after all questions to the user. The walk-in supplier can't have debts. A return can't take more than the
  * stock; what its `savedLines` took doesn't count. An edited return may get back more than its products are worth,
  * a new one can't. A saved purchase may have paid more than is due, since part of it may have been returned before it was
  * entered here.

@@ -6,7 +6,7 @@ import { readdressNote } from './sale/expressNote.ts'
 import { notifyOfDiscountChange } from './takeCart.ts'
 import { memberLevelDiscountRate, type Terms } from './terms.ts'
 
-/** Prices the lines for a customer. Typed and agreed prices stay. */
+/** Prices the lines for a customer. Manual and agreed prices stay. */
 export const priceItemsByTerms = (customer: ChosenCustomer, items: readonly BillLine[], { isReserved }: Terms, offers?: readonly Quote[]) =>
   priceLinesFor(isReserved ? pricingCustomerForReservation(customer) : customer, items, offers)
 
@@ -16,11 +16,11 @@ const wasSavedFor = ({ saved }: GoodsForm, { CustomerID }: ChosenCustomer) => sa
 const keepsAgreedPrices = (form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, { isReserved = false }: Terms) =>
   form.returnable !== undefined || before.CustomerID === after.CustomerID && (isReserved || wasSavedFor(form, after))
 
-/** Whether all lines keep their prices, so that the customer's quotes needn't be read. */
+/** Whether all lines keep their prices, so that the customer's quotes don't have to be read. */
 export const keepsAllPrices = (form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, terms: Terms) =>
   keepsAgreedPrices(form, before, after, terms) || wasSavedFor(form, after) && form.items.every(({ saved }) => saved)
 
-/** Gives a saved line its saved price and remark back. A changed quantity stays, and so does a remark that was typed since. */
+/** Gives a saved line its saved price and remark back. A changed quantity stays, and so does a remark that was entered since. */
 const restoreSavedPriceAndRemark = ({ saved, ...line }: BillLine): BillLine => saved
   ? withGoodsMoney({
       ...line,
@@ -41,8 +41,8 @@ const restoreSavedPrices = (form: GoodsForm, items: BillLine[], terms: Terms): G
 }
 
 /**
- * The form after another customer was chosen: with their prices, discount, card, points and, unless one was typed, their
- * address. `isNew` = the customer was just created: typed prices and a typed rate were agreed with them, and stay. Quotes
+ * The form after another customer was chosen: with their prices, discount, card, points and, unless one was entered, their
+ * address. `isNew` = the customer was just created: manual prices and a manual rate were agreed with them, and stay. Quotes
  * are applied once they are read.
  */
 export const repriceForCustomer = (
@@ -60,12 +60,12 @@ export const repriceForCustomer = (
   const items = priceItemsByTerms(after, lines, terms)
   if (wasSavedFor(form, after)) return restoreSavedPrices(next, items, terms)
   if (!isNew) return withItemsAtCustomerRate(next, items, terms)
-  // Saved documents don't store whether their rate was typed. It counts as typed if it isn't the rate of the last customer's level.
+  // Saved documents don't store whether their rate was entered. It counts as manual if it isn't the rate of the last customer's level.
   const memberDiscountRate = memberLevelDiscountRate({ ...terms, customer: before })
   return withItemsAtTypedOrCustomerRate({ ...next, memberDiscountRate }, items, terms)
 }
 
-/** Like `repriceForCustomer`, but a notice tells the person if a typed discount ends. */
+/** Like `repriceForCustomer`, but a notice tells the user if a manual discount ends. */
 export const repriceWithNotice: typeof repriceForCustomer = (form, before, after, terms, isNew) => {
   const repriced = repriceForCustomer(form, before, after, terms, isNew)
   return form.discountRate === memberLevelDiscountRate({ ...terms, customer: before }) ? repriced : notifyOfDiscountChange(form, repriced)

@@ -78,7 +78,7 @@ type Obstacle = 'right' | 'link' | 'stockInOut'
 
 interface ChangeRule {
   right: number
-  /** Checked in this order: the person is told the first one that applies. */
+  /** Checked in this order: the user is told the first one that applies. */
   obstacles: Obstacle[]
   /** The message if a receipt or payment has settled the document. */
   linked?: string
@@ -124,15 +124,15 @@ interface SavedDocumentOptions<Item> {
   /** Called after a refusal, to read again the data that may have caused it. */
   refreshAfterRefusal?: () => Promise<unknown>
   /**
-   * Whether the products are still on their way. Two-step stock forbids editing documents, but not these: a person has to
+   * Whether the products are still on their way. Two-step stock forbids editing documents, but not these: the user has to
    * mark them as arrived.
    */
   isUnderway?: () => boolean
 }
 
 /**
- * Shared by the pages of all saved documents: checks whether the person may change the document, saves it, deletes it, and
- * asks before edits are lost. If another person has changed the document, it is read again, together with the accounts.
+ * Shared by the pages of all saved documents: checks whether the user may change the document, saves it, deletes it, and
+ * asks before edits are lost. If another user has changed the document, it is read again, together with the accounts.
  */
 export const useSavedDocumentActions = <Item>(
   kind: ChangeRules,
@@ -150,7 +150,7 @@ export const useSavedDocumentActions = <Item>(
   watch(() => record.isEditing, () => { isSaved.value = false })
   useLeaveGuard(() => record.isEditing && !isSaved.value && record.hasChanges())
 
-  /** The first reason why the person can't edit or delete the document; undefined if they can. */
+  /** The first reason why the user can't edit or delete the document; undefined if they can. */
   const obstacleTo = (action: keyof ChangeRules) => {
     const { right, obstacles } = kind[action]
     const applies = {
@@ -162,7 +162,7 @@ export const useSavedDocumentActions = <Item>(
   }
 
   /**
-   * Whether the person can edit or delete the document; if not, a notice says why. The latest data decides: the receipt that
+   * Whether the user can edit or delete the document; if not, a notice says why. The latest data decides: the receipt that
    * settled the document may be deleted by now, or two-step stock switched off.
    */
   const mayChange = async (action: keyof ChangeRules) => {
@@ -186,7 +186,7 @@ export const useSavedDocumentActions = <Item>(
   }
 
   /**
-   * Whether the form is valid, and the person confirms a changed date if it is far ahead. `save` checks this too; pages with
+   * Whether the form is valid, and the user confirms a changed date if it is far ahead. `save` checks this too; pages with
    * questions of their own call it before those.
    */
   const isAccepted = async () => {
@@ -202,7 +202,7 @@ export const useSavedDocumentActions = <Item>(
   /** Resolves to whether the document is deleted. */
   const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('删除后不能恢复单据，是否删除')) => {
     if (!await mayChange('remove')) return false
-    // If the reply to an earlier try got lost, the products may have left the stock already: then don't ask about them again.
+    // If the reply to an earlier attempt got lost, the products may have left the stock already: then don't ask about them again.
     const goods = formSubmit.isMaybeSaved() ? undefined : receivedGoods?.()
     const content = goods && await ifStillOnPage(deletionShortageQuestion(goods)) || translateTxt(question)
     if (!await showModal({ content, danger: true })) return false

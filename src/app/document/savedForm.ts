@@ -42,7 +42,7 @@ export const lineFromStored = (line: StoredLine, goods: ProductPriceRow | undefi
   saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice, Description: line.Desc, copyDesc: goods?.Desc },
 })
 
-/** Remembers the form's present amounts and its customer as the saved ones. */
+/** Remembers the form's current amounts and its customer as the saved ones. */
 export const markAmountsAsSaved = (form: GoodsForm, CustomerID?: number): GoodsForm => {
   const {
     totalAmount, discountRate, amountReceivable, otherIncome, ExpendTakenOff, EarnestPay,
@@ -102,7 +102,7 @@ export const deletionLinesToSend = (OrderID: number, lines: readonly OrderLine[]
   lines.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
 
 /**
- * Adds this person's edits to the form that another person has saved meanwhile. If products or discount were edited, the
+ * Adds this user's edits to the form that another user has saved meanwhile. If products or discount were edited, the
  * amounts are calculated again.
  */
 export const mergedForm = (latest: GoodsForm, { loaded, typed }: LocalEdit<GoodsForm>, terms: Terms) => {

@@ -29,8 +29,8 @@ const findShortageQuestion = async (question: string, { WarehouseID, lines }: Re
 }
 
 /**
- * Asks before a corrected document takes the stock below 0, and resolves to whether to go on. The page is blocked while the
- * stock is read: if there is nothing to ask, the document is sent right away.
+ * Asks before a corrected document takes the stock below 0, and resolves to whether to continue. The page is blocked while
+ * the stock is read: if there is nothing to ask, the document is sent right away.
  */
 export const confirmNegativeStock = async (received: ReceivedGoods | undefined, items: readonly SourceLine[]) => {
   const content = received && await whileSaving(() => findShortageQuestion(txt('更正后库存为负数，是否确认保存？'), received, items))

@@ -12,7 +12,7 @@ import { storage } from '#src/runtime/storage.ts'
 import type { GoodsForm } from './forms.ts'
 import { fetchWarehouses, fetchStockUpdater } from './warehouses.ts'
 
-/** The store's lists from which people choose for a document. */
+/** The store's lists from which the user chooses for a document. */
 export interface StoreLists {
   accounts: SettleAccount[]
   operators: ChosenUser[]
@@ -21,8 +21,8 @@ export interface StoreLists {
 }
 
 /**
- * Who can be chosen as operator of a saved document: its present operator, even if they have left the store; and all
- * employees, if the person may enter documents for others.
+ * Who can be chosen as operator of a saved document: its current operator, even if they have left the store; and all
+ * employees, if the user may enter documents for others.
  */
 export const operatorOptions = (
   operators: readonly ChosenUser[],
@@ -31,7 +31,7 @@ export const operatorOptions = (
 ): ChosenUser[] =>
   [{ id: OperatorID, name: OperatorName ?? '' }, ...mayChange ? operators.filter(({ id, hasLeft }) => id !== OperatorID && !hasLeft) : []]
 
-/** Lists the signed-in person first: they are the operator of a new document, unless the owner or a manager chooses another one. */
+/** Lists the signed-in user first: they are the operator of a new document, unless the owner or a manager chooses another one. */
 const readOperators = async (lists: StoreLists) => {
   const user = storage.get('loginInfo')
   if (!user) return
@@ -77,7 +77,7 @@ export const useCachedStoreLists = () => reactive<StoreLists>({
 export const readStoreLists = (lists: StoreLists, readNames = readOperators) =>
   Promise.all([readNames(lists), readLabels(lists), readWarehousesIfMissing(lists)])
 
-/** The chosen account, or else the default one. */
+/** The chosen account, otherwise the default one. */
 export const accountOrDefault = (accounts: SettleAccount[], accountID: number) =>
   accounts.find(({ SettleAccountID }) => SettleAccountID === accountID) ?? accounts.find(({ IsDefault }) => IsDefault) ?? accounts[0]
 

@@ -10,7 +10,7 @@ import type { GoodsForm } from './forms.ts'
 import { buyingPrice, priceLinesFor, addScannedLine, toBillLines } from './lines.ts'
 import type { Terms } from './terms.ts'
 
-/** If a typed discount rate has ended, tells the person the new rate. */
+/** If a manual discount rate has ended, tells the user the new rate. */
 export const notifyOfDiscountChange = (before: GoodsForm, after: GoodsForm): GoodsForm => {
   const [rate, last] = [after, before].map(({ discountRate }) => twoDecimal(discountRate))
   const isTold = rate !== last && (before.items.length > 0 || last !== 100)

@@ -35,7 +35,7 @@ const lineToSave = (
   Count: count, SalesModelID: 0, Price: 0, CreatedDate: 0, UpdateDate: 0, Desc,
 })
 
-/** Templates store no prices: each product gets its present retail price. */
+/** Templates store no prices: each product gets its current retail price. */
 const itemsFromLines = (lines: readonly TemplateLine[]) =>
   toBillLines(lines.map(line => ({ ...line, count: line.Count, price: line.RetailPrice ?? 0 })))
 

@@ -28,7 +28,7 @@ const memberSettingFor = ({ customer, memberSetting }: Terms) => customer?.Membe
 export const hasMemberDiscount = (terms: Terms) => memberSettingFor(terms)?.ISDiscount === true
 export const hasPoints = (terms: Terms) => memberSettingFor(terms)?.ISPoint === true
 
-/** Stores type a discount in several ways: 9.5, 95 and 0.95 all mean 95 %, and 0 means no discount. */
+/** Stores enter a discount in several ways: 9.5, 95 and 0.95 all mean that the customer pays 95 % of the price; 0 means the full price. */
 const discountToPercent = (typed: number) => {
   if (typed <= 0) return 100
   return typed > 10 ? Math.min(typed, 100) : multiplication(typed, typed < 1 ? 100 : 10)

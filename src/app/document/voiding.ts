@@ -9,7 +9,7 @@ import { txt } from '#src/utils/txt.ts'
 
 /**
  * Voids a transfer, an assembly, or the warehouse's own document about products that left or entered, and goes back. If the
- * document is void already, that counts as success: the reply to an earlier try may have got lost.
+ * document is void already, that counts as success: the reply to an earlier attempt may have got lost.
  */
 export const useVoiding = ({ question = txt('是否作废此单据'), laterDocumentText }: {
   question?: string

@@ -53,7 +53,7 @@ export const fetchStockByWarehouse = async (goods: Pick<Product, 'ProductID'>) =
   return warehouses.map((warehouse, index) => ({ ...warehouse, Amount: stocks[index]?.(goods) ?? 0 }))
 }
 
-/** The warehouse that the signed-in person keeps, if it is exactly one. */
+/** The warehouse that the signed-in user looks after, if it is exactly one. */
 export const soleManagedWarehouseID = (warehouses: readonly Warehouse[]) => {
   const [own, ...others] = warehouses.filter(warehouse => isInChargeOfWarehouse(warehouse, storage.get('loginInfo')?.UserID, false))
   return own && !others.length ? own.WarehouseID : undefined
@@ -72,7 +72,7 @@ export const useWarehouses = () => {
     inUse: computed(() => all.value.filter(({ Status }) => Status !== 0)),
     nameOf: (warehouseID?: number) => nameTxt(all.value.find(({ WarehouseID }) => WarehouseID === warehouseID)?.WarehouseName),
     /**
-     * Why the signed-in person may neither confirm nor void what moves in these warehouses. Undefined for the keeper of one
+     * Why the signed-in user may neither confirm nor void what moves in these warehouses. Undefined for the keeper of one
      * of them, the owner and managers.
      */
     keepingRefusal: (...warehouses: (number | undefined)[]) => {

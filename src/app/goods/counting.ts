@@ -9,7 +9,7 @@ const differenceValue = (line: CountedLine) => multiplication(differenceOf(line)
 
 type Goods = Omit<CartLine, 'count' | 'price'> & { Amount: number }
 
-/** Begins to count a product, with its current stock. If the product was counted before, its line goes on with that count. */
+/** Begins to count a product, with its current stock. If the product was counted before, its line continues with that count. */
 export const toCountedLine = (goods: Goods, unitName: string | undefined, lines: readonly CountedLine[]): CountedLine => {
   const { Amount, UnitCost, PurchaseCost = 0 } = goods
   const counted = lines.find(({ ProductID }) => ProductID === goods.ProductID)

@@ -95,7 +95,7 @@ export const useGoodsList = (selection: Selection, search: () => string) => {
 /** In milliseconds. Until then a search uses the stored catalogue without reading it again. */
 const maxCatalogueAge = 10 * 60 * 1000
 
-/** All products from A to Z, for the person and store in `owner`; `since` is when they were read. */
+/** All products from A to Z, for the user and store in `owner`; `since` is when they were read. */
 let catalogue: { owner: string, since: number, goods: readonly Product[] } = { owner: '', since: 0, goods: [] }
 
 /**
@@ -157,7 +157,7 @@ export const filterByBarCode = (goods: readonly Product[], code: string) =>
 
 /**
  * Returns the product with a scanned code, or the notice why there is none. If several products have the code, the notice
- * leaves the choice to the person.
+ * leaves the choice to the user.
  */
 export const findScannedGoodsOrRefusal = async (
   list: Pick<ReturnType<typeof useGoodsList>, 'rows' | 'state' | 'searchServer' | 'findHiddenByBarCode'>,

@@ -56,7 +56,7 @@ export const labelLines = (goods: LabelGoods, shopName: string, fieldList: Label
 
 /** How many narrow characters fit into a line. */
 const columns = 32
-/** Blanks before each text. */
+/** Spaces before each text. */
 const indent = 4
 
 const wrapField = (text: string, breaksWords = false): string[] => {

@@ -38,10 +38,10 @@ const allPriceKinds: PriceKind[] = txt([
   { value: 4, text: '代理价', field: 'AgentPrice', right: Right.seeAgentPrice },
 ])
 
-/** The kinds of prices for an offer: one that is typed, and those of the product that the person may see. */
+/** The kinds of prices for an offer: one that is entered, and those of the product that the user may see. */
 export const priceKinds = () => allPriceKinds.filter(({ right }) => right === undefined || may(right))
 
-/** 0 if the price has yet to be typed. */
+/** 0 if the price has yet to be entered. */
 export const priceOfKind = (goods: Partial<Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice'>>, kind: PriceType) => {
   const field = allPriceKinds.find(({ value }) => value === kind)?.field
   return field && goods[field] || 0
@@ -76,7 +76,7 @@ export const fetchOffer = async (ID: number): Promise<Reply<Offer>> => {
   return { ret: reply.ret, Data: { ID, Version, Created, OfferName, IsCopy, lines } }
 }
 
-/** Puts the person's changes into the latest version of an offer. */
+/** Puts the user's changes into the latest version of an offer. */
 export const mergeOffer = (latest: Offer, { loaded, typed }: LocalEdit<Offer>): Offer =>
   ({ ...applyEdit(latest, { loaded, typed }), lines: mergedLines(latest.lines, { loaded: loaded.lines, typed: typed.lines }) })
 

@@ -32,10 +32,10 @@ export interface PartyConfig<T extends PartyRecord> {
 
   name: (party: T) => string
   withName: (name: string) => Partial<T>
-  /** The current debt, and the part of it that was typed as opening balance. */
+  /** The current debt, and the part of it that was entered as opening balance. */
   debt: (party: T) => Debt
   withDebt: (debt: Debt) => Partial<T>
-  /** Merges fields that two people may have changed at the same time, such as labels. */
+  /** Merges fields that two users may have changed at the same time, such as labels. */
   mergeFields?: (latest: T, typed: LocalEdit<T>) => Partial<T>
 
   /** Returns a reason to refuse a new record. Its name is checked separately. */
@@ -100,14 +100,14 @@ export const supplierConfig: PartyConfig<Supplier> = {
   }),
 }
 
-/** Changes the debt to the typed amount. The opening balance changes by the same difference. */
+/** Changes the debt to the entered amount. The opening balance changes by the same difference. */
 export const debtAndOpeningFields = <T extends PartyRecord>({ debt, withDebt }: PartyConfig<T>, loaded: T, typedDebt: number) => {
   const { now, opening } = debt(loaded)
   return withDebt({ now: typedDebt, opening: sum([opening, typedDebt, -now]) })
 }
 
 /**
- * Puts the person's changes into the latest version of the record. The debt changes by the difference that the person typed,
+ * Puts the user's changes into the latest version of the record. The debt changes by the difference that the user entered,
  * since it may have changed in the meantime.
  */
 export const mergeParty = <T extends PartyRecord>(form: PartyConfig<T>, latest: T, typed: LocalEdit<T>): T => {

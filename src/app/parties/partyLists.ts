@@ -31,7 +31,7 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** The `OperatorID` to filter customers by; 0 = no filter. Without the right `seeAllCustomers` people see only their own. */
+/** The `OperatorID` to filter customers by; 0 = no filter. Without the right `seeAllCustomers`, users see only their own. */
 export const customerOperatorFilter = () => may(Right.seeAllCustomers) ? 0 : storage.get('loginInfo')?.UserID ?? 0
 
 export const customerNameIndex = createSearchIndex((customer: ChosenCustomer) => searchColumns.customer.map(column => customer[column]))

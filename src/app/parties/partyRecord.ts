@@ -35,7 +35,7 @@ export const useNewPartySubmit = <T extends PartyRecord>(form: PartyConfig<T>, b
    */
   const handOver = async (sent: T, ID: number) => {
     const { ret, Data } = await form.read(ID)
-    // If the person has gone back in the meantime, don't choose the new record for them.
+    // If the user has gone back in the meantime, don't choose the new record for them.
     if (!isOnTop(page)) return
     form.handOver(ret === 200 && Data ? Data : sent, ID)
     navigateBack(2)
@@ -81,7 +81,7 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyConfig<T>, ID: 
     record.item = item
     record.saved()
     void tell(texts.written)
-    // Somebody else may have changed other fields in the meantime.
+    // Someone else may have changed other fields in the meantime.
     await record.load()
   }
 

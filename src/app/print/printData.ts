@@ -10,7 +10,7 @@ export interface PrintOrderInfo {
   isReturn: '0' | '1'
   order: PrintedOrder
   products: PrintedLine[]
-  /** The operator's name. Without it, the signed-in person's is printed. */
+  /** The operator's name. Without it, the signed-in user's is printed. */
   UserName?: string
 }
 

@@ -54,7 +54,7 @@ export const usePrinterSearch = () => {
   }
 
   /**
-   * Searches again. Phones other than iPhones find nothing while their location is switched off, so the person is asked
+   * Searches again. Phones other than iPhones find nothing while their location is switched off, so the user is asked
    * about this first.
    */
   const reloadBuleToothList = async () => {

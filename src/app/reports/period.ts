@@ -44,7 +44,7 @@ interface PeriodOptions {
 
 /**
  * The days that a list or a report covers. `onChange` reads the list or report again, unless the new range is refused.
- * A range that is too long stays on the screen, so that the person can correct its other end.
+ * A range that is too long stays on the screen, so that the user can correct its other end.
  */
 export const usePeriod = (onChange: (period: Period) => unknown, options: PeriodOptions = {}) => {
   const { initialKind: kind = 3, year = yearSoFar, isEndless } = options

@@ -4,7 +4,7 @@ import { useReportPeriod, type ReportPageName } from '#src/app/reports/reportPer
 import { mayOpenReport, reports } from '#src/app/reports/reports.ts'
 import { compactRange, type DateRange } from '#src/utils/dates.ts'
 
-/** Reads a report's data. `start` and `end` are days or months without dashes. `shown` is the range that a chart of these data shows. */
+/** Reads a report's data. `start` and `end` are days or months without dashes. `shown` is the range that a chart of this data shows. */
 type Read<T> = (start: string, end: string, shown: DateRange) => Promise<Reply<T>>
 
 /** The data of a report, or of a page that a report opens, for the chosen period. `onPeriodChange` runs before another period is read. */

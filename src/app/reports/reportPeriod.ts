@@ -23,7 +23,7 @@ interface PeriodRules {
    * with it itself.
    */
   remembers?: true | 'fromTheStart' | 'forOthers'
-  /** When people return to the report after choosing days by hand, the period button that was pressed last is highlighted. */
+  /** When the user returns to the report after choosing days by hand, the period button that was pressed last is highlighted. */
   highlightsRemembered?: true
   /** Allows ranges of any length. */
   isEndless?: true

@@ -25,9 +25,9 @@ export interface Report {
   text: string
   /** The position in the list of all reports, from 1; 0 = not in the list. */
   number: number
-  /** The right to see the report. Without one, everybody may open it, but `handleReportJuge` leads only the owner and managers there. */
+  /** The right to see the report. Without one, everyone may open it, but `handleReportJuge` leads only the owner and managers there. */
   right?: number
-  /** The right to see the report in the statistics menu, if it isn't `right`; 0 = everybody. */
+  /** The right to see the report in the statistics menu, if it isn't `right`; 0 = everyone. */
   menuRight?: number
 }
 
@@ -45,7 +45,7 @@ const stockWarnings: Report = {
 }
 
 /**
- * In order of preference: people who may not see a report get the first one that they may see. Reports of the same group
+ * In order of preference: users who may not see a report get the first one that they may see. Reports of the same group
  * share a strip of tabs.
  */
 export const reports: Report[] = [
@@ -62,13 +62,13 @@ export const reports: Report[] = [
   { ...pageAndUrl('goodsCount'), group: sales, text: txt('货品统计'), number: 0, menuRight: 0 },
 ]
 
-/** Returns the preferred report or, if the person may not see it, the first one that they may see. */
+/** Returns the preferred report or, if the user may not see it, the first one that they may see. */
 export const handleReportJuge = (preferredPage: string): Report => {
   const allowed = reports.filter(({ right }) => may(right))
   return allowed.find(report => report.page === preferredPage) ?? allowed[0] ?? stockWarnings
 }
 
-/** Reports without a `right` are open to everybody. */
+/** Reports without a `right` are open to everyone. */
 export const mayOpenReport = ({ right, menuRight }: Report) => !right || may(right) || Boolean(menuRight && may(menuRight))
 
 /** The list of all reports, sorted by `number`. */

@@ -6,7 +6,7 @@ const sold = (...rows: [Date: number, Price: number][]) => rows.map(([Date, Pric
 test.for([
   ['has a column for each day, even without sales', '2026-12-21', '2026-12-25', sold([20261222, 50], [20261224, -10]),
     '12/21 0, 12/22 50, 12/23 0, 12/24 -10, 12/25 0', '12月25日'],
-  ['goes on after the period if there are later documents', '2026-12-24', '2026-12-25', sold([20261227, 5]),
+  ['has columns after the period if there are later documents', '2026-12-24', '2026-12-25', sold([20261227, 5]),
     '12/24 0, 12/25 0, 12/26 0, 12/27 5', '12月25日'],
   ['of a past month highlights the same day as today\'s', '2026-02-24', '2026-02-28', sold([20260228, 7]),
     '02/24 0, 02/25 0, 02/26 0, 02/27 0, 02/28 7', '02月25日'],

@@ -47,9 +47,9 @@ const toTrendPoint = (key: string, value: number): TrendPoint => {
 const maxDailyColumns = 31
 
 /**
- * Adds up the amounts of each day, or of each month if there are many days. The columns cover the whole period, and go on if
- * `rows` have later dates. Today's column is highlighted. Without one, the last is, or with `sameDay` that of the same day
- * in the shown month.
+ * Adds up the amounts of each day, or of each month if there are many days. The columns cover the whole period, and continue
+ * if `rows` have later dates. Today's column is highlighted. Without one, the last is, or with `sameDay` that of the same
+ * day in the shown month.
  */
 export const buildTrend = (
   rows: readonly Pick<TrendRow, 'Date' | 'Price'>[],

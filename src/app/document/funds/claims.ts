@@ -41,7 +41,7 @@ const claimToForm = ({ ExpensesTime, Files, ...claim }: ExpensesInvoice): ClaimF
 const formToClaim = ({ date, imgArr, ...claim }: ClaimForm): ExpensesInvoice =>
   ({ ...claim, ExpensesTime: Date.parse(date) / 1000, Files: imgArr.join(';') })
 
-/** `claimRowJson` is the claim's row in a list. Only its id is used, since another person may have changed the claim meanwhile. */
+/** `claimRowJson` is the claim's row in a list. Only its id is used, since another user may have changed the claim meanwhile. */
 export const fetchClaim = async (claimRowJson = ''): Promise<Reply<ClaimForm>> => {
   // The URL may have been cut off, so its JSON can't always be parsed.
   const ID = Number(/"ID":(\d+)/.exec(claimRowJson)?.[1] ?? 0)
@@ -49,7 +49,7 @@ export const fetchClaim = async (claimRowJson = ''): Promise<Reply<ClaimForm>> =
   return { ...reply, Data: ID && Data?.[0] ? claimToForm(Data[0]) : undefined }
 }
 
-/** People may change or delete their own claims while these are unpaid. For all other claims they need `rightForAnyClaim`. */
+/** Users may change or delete their own unpaid claims. For all others they need `rightForAnyClaim`. */
 const mayChangeClaim = ({ ID, UserID, Status }: ClaimForm, rightForAnyClaim: number) =>
   Status === 2 && (!ID || UserID === storage.get('loginInfo')?.UserID) || may(rightForAnyClaim)
 
@@ -60,7 +60,7 @@ export const claimRefusal = (claim: ClaimForm) => {
 
 /**
  * Saves and deletes expense claims, on all pages that show them. Pass the `record` of a saved claim: it is read again if
- * another person has changed it.
+ * another user has changed it.
  */
 export const useClaimSaveAndDelete = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>, 'loaded' | 'showConflict' | 'refusal'>) => {
   const { tell, isAccepted, send, finish } = useFormSubmit({ onConflict: record?.showConflict })

@@ -41,7 +41,7 @@ interface ItemList {
 }
 
 const icons = [...Array.from({ length: 20 }, (_, index) => String(index + 1)), '32']
-/** The server fills these in by itself. */
+/** Filled in by the server. */
 const serverAssignedIDs = { GroupID: 0, StoreID: 0 }
 
 export const itemLists: Record<ItemListType, ItemList> = {

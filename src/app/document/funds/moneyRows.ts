@@ -18,7 +18,7 @@ const express = urlWithID('/pages/index/billing/express', 'orderId')
 
 /**
  * The page of a card recharge shows this row instead of reading the document. In such a row, `Counterparty` is the id of the
- * settle account.
+ * payment account.
  */
 const recharge: UrlBuilder = row => {
   storage.set('detailOrder', { ...row, personName: row.name, SettleAccountID: row.Counterparty })

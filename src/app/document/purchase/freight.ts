@@ -10,7 +10,7 @@ export interface Freight {
   SettleAccountID: number
 }
 
-/** Saves the freight before its purchase, which needs the id. If the purchase is refused, the next try uses the same freight record. */
+/** Saves the freight before its purchase, which needs the id. If the purchase is refused, the next attempt uses the same freight record. */
 export const saveFreight = async (
   form: GoodsForm,
   supplier: ChosenSupplier,

@@ -48,7 +48,7 @@ export const fetchFreight = async (
   return ret === 200 ? Data?.[0] ?? {} : undefined
 }
 
-/** Extra fees that the supplier charges beside the products, with the same fields as those of a sale. */
+/** Extra fees that the supplier charges in addition to the products, with the same fields as those of a sale. */
 export const purchaseFees = (order: Pick<PurchaseOrder, 'SalesOtherIncome'>) => splitFeesByPayer(toFeeRecord({}), order).otherIncome
 
 const buildPurchaseViewFromReply = async (
@@ -101,7 +101,7 @@ export const fetchPurchase = async (orderID: number) => {
 export const fetchPurchaseReturn = async (orderID: number) =>
   buildPurchaseViewFromReply(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
 
-/** Updates what other people may have changed: the stock, and what can still be returned. Products and prices stay as they were entered. */
+/** Updates what other users may have changed: the stock, and what can still be returned. Products and prices stay as they were entered. */
 export const refreshStockAndReturnable = async (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrder: { OrderID } }, saleShipment: { items, WarehouseID } } = purchase
   const [withStock, { Data: order }] = await Promise.all([
@@ -146,7 +146,7 @@ export const supplierWithoutPurchaseDebt = (
   return { ...supplier, Payables: sum([supplier.Payables, isReturn ? unpaid : -unpaid]) }
 }
 
-/** Adds this person's edits to the purchase that another person has saved meanwhile. */
+/** Adds this user's edits to the purchase that another user has saved meanwhile. */
 export const mergePurchase = (latest: PurchaseView, { loaded, typed }: LocalEdit<PurchaseView>): PurchaseView => {
   const { supplier, SettleAccountID, freightAccountID } = applyEdit(latest, { loaded, typed })
   const purchase = { ...latest, supplier, SettleAccountID, freightAccountID }

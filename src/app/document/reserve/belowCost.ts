@@ -6,7 +6,7 @@ import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 
-/** Names of products that are reserved below their cost. For people who may not see costs, the server compares. */
+/** Names of products that are reserved below their cost. For users who may not see costs, the server compares. */
 export const fetchNamesOfGoodsBelowCost = async (form: GoodsForm) => {
   if (may(Right.seePurchasePrice) && may(Right.seeStockCost)) return belowCostGoodsNames(form)
   const { Data = [] } = await whileSaving(() =>

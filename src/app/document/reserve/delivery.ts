@@ -24,7 +24,7 @@ export interface ReservedLine extends BillLine {
 
 /** The part of a reservation that is delivered now. */
 export interface Delivery {
-  /** The id of the reservation, and the version that the person saw. */
+  /** The id of the reservation, and the version that the user saw. */
   orderId: number
   Version?: number
   customer: ChosenCustomer
@@ -91,7 +91,7 @@ export const openDelivery = async (order: ReserveOrder, { list, left }: Pick<Del
   const [customer, { ret, Data: memberSetting }] = await whileLoading(translateTxt('加载中'), () =>
     Promise.all([fetchDocumentCustomer(order), httpCustomer.memberSettingList()]))
   if (!customer || ret !== 200) return false
-  // The page is already open after a double tap, or the person has gone back meanwhile.
+  // The page is already open after a double tap, or the user has gone back meanwhile.
   if (currentPage() !== page) return true
   const {
     OrderID: orderId, Version, RemainEarnestMoney = 0, Desc: remark,

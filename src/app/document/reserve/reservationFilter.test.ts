@@ -14,7 +14,7 @@ it.each([
   ['a year back and a year ahead if only a status was chosen', 0, '2025-12-26 2027-12-26'],
   ['today if "today" was chosen yesterday', 1, '2026-12-26 2026-12-26'],
   ['this month if "this month" was chosen last month', 3, '2026-12-01 2026-12-31'],
-  ['the same dates as before if the person chose dates', -2, '2026-11-25 2026-11-25'],
+  ['the same dates as before if the user chose dates', -2, '2026-11-25 2026-11-25'],
 ])('the list of reservations shows %s', (_, filterDateType, days) => {
   if (filterDateType !== undefined) {
     storage.set('filterDateData', { orderDateType: 1, start: '2026-11-25', end: '2026-11-25', filterDateType, statusFalg: 1 })

@@ -17,7 +17,7 @@ interface ReservationFilter {
   end: string
   /**
    * The `value` of one of the `reservationRanges`, such as this month. Its dates are calculated again each time, unless the
-   * person chose them.
+   * user chose them.
    */
   filterDateType: number
   /** -1 = all. */
@@ -71,6 +71,6 @@ export const withDateRange = (filter: ReservationFilter, filterDateType = filter
 /** The filter that was last used on this phone; at first all reservations. */
 export const loadLastReservationFilter = () => {
   const stored = storage.get('filterDateData')
-  // Older releases stored this month as range 0, though nobody had chosen it: it counts as "all".
+  // Older releases stored this month as range 0, though no one had chosen it: it counts as "all".
   return withDateRange(stored ?? { orderDateType: 2, start: '', end: '', filterDateType: allRange, statusFalg: -1 }, stored?.filterDateType || allRange)
 }

@@ -5,7 +5,7 @@ import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 
-/** For people who may not see costs, the server compares prices and costs. */
+/** For users who may not see costs, the server compares prices and costs. */
 export const sellsBelowCost = async (form: GoodsForm) => {
   if (hasLineBelowCost(form) || may(Right.seePurchasePrice)) return hasLineBelowCost(form)
   const { Data } = await whileSaving(() =>

@@ -12,8 +12,8 @@ export const fetchCustomerQuotes = async (customer: ChosenCustomer | undefined):
   customer && isStoredCustomer(customer) ? httpCustomer.getOffersCustomer(customer.CustomerID) : { ret: 200 }
 
 /**
- * Reads the customer's quotes. Nothing can be saved meanwhile, since they change the prices. Without a reply, the person can
- * try again or go on with the usual prices.
+ * Reads the customer's quotes. Nothing can be saved meanwhile, since they change the prices. Without a reply, the user can
+ * try again or continue with the usual prices.
  */
 export const readCustomerQuotes = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
   if (!isStoredCustomer(customer)) return []

@@ -22,7 +22,7 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** Addresses an express note to another customer. What the person typed into the note stays. */
+/** Addresses an express note to another customer. What the user typed into the note stays. */
 export const readdressNote = (note: PendingExpress, from: ChosenCustomer, to: ChosenCustomer): PendingExpress => {
   const contactOf = (customer: ChosenCustomer) => isStoredCustomer(customer)
     ? { name: customer.Name, mobile: customer.Mobile ?? '' }
@@ -44,19 +44,19 @@ export const toExpressSms = (note: ExpressOrder): ExpressSms => ({
   ContactMobile: note.StoreMobile,
 })
 
-/** Sends the customer a text message about the parcel. `text` tells the person whether that worked. */
+/** Sends the customer a text message about the parcel. `text` tells the user whether that worked. */
 export const sendExpressSms = async (note: ExpressOrder) => {
   const { ret } = await whileLoading(translateTxt('正在发送短信'), () => httpSms.postSmsExpress(toExpressSms(note)))
   return { isSent: ret === 200, text: ret === 200 ? txt('短信已发送') : ret === 404 ? txt('可用短信不足') : txt('发送短信失败') }
 }
 
-/** The fields of an express note before anything is typed. */
+/** The fields of an express note before anything is entered. */
 const emptyNoteFields = { ExpressID: '', ExpressCompanyID: 0, ExpressCompanyName: '', Pay: 0, SettleAccountID: 0, SMS: '' }
 
 /**
  * Saves the express note of a saved sale and, if the note asks for it, sends the customer a text message. If the note can't
- * be saved, the person can try again, since it is stored nowhere else. Resolves to a text about the message, or '' if none
- * was sent; to undefined if the person gave up. Show the notice about the saved sale afterwards, or the dialogs here would
+ * be saved, the user can try again, since it is stored nowhere else. Resolves to a text about the message, or '' if none
+ * was sent; to undefined if the user gave up. Show the notice about the saved sale afterwards, or the dialogs here would
  * cover it.
  */
 export const saveExpressAndSendSms = async ({ num, ...typed }: PendingExpress, OrderID: number) => {

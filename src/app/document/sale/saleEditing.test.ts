@@ -51,7 +51,7 @@ test.each<[string, ((sale: SaleView) => unknown)[], { prices: number[], due: num
     { prices: [20, 0], due: 36, paid: 30 }],
   ['keeps an edited quantity when it gets its own customer back', [choose(another), recount, discount, choose(own)],
     { prices: [20, 0], due: 54, paid: 30 }],
-  ['has no discount any more if a product was added before it gets its own customer back', [choose(another), add, choose(own)],
+  ['no longer has a discount if a product was added before it gets its own customer back', [choose(another), add, choose(own)],
     { prices: [20, 0, 25], due: 65, paid: 30 }],
 ])('a saved sale %s', async (_, steps, expected) => {
   const sale = sold()
@@ -62,13 +62,13 @@ test.each<[string, ((sale: SaleView) => unknown)[], { prices: number[], due: num
 })
 
 test.each<[string, ((sale: SaleView) => unknown)[], boolean]>([
-  ['not typed if only quantities and products were changed', [recount, add], false],
-  ['typed if a person typed it', [reprice], true],
-  ['not typed if another customer was chosen after typing it', [reprice, choose(another)], false],
-  ['typed if it was typed after another customer was chosen', [choose(another), reprice], true],
-  ['typed if another customer was created after typing it', [reprice, choose(another, 'goods')], true],
-  ['typed if the sale keeps it for a newly created customer', [choose(another, 'goods')], true],
-  ['not typed if the sale has got its own customer back', [choose(another), reprice, choose(own)], false],
+  ['not manual if only quantities and products were changed', [recount, add], false],
+  ['manual if the user entered it', [reprice], true],
+  ['not manual if another customer was chosen after entering it', [reprice, choose(another)], false],
+  ['manual if it was entered after another customer was chosen', [choose(another), reprice], true],
+  ['manual if another customer was created after entering it', [reprice, choose(another, 'goods')], true],
+  ['manual if the sale keeps it for a newly created customer', [choose(another, 'goods')], true],
+  ['not manual if the sale has got its own customer back', [choose(another), reprice, choose(own)], false],
 ])('an edited sale tells the server that the price in its first line was %s', async (_, steps, isTyped) => {
   const sale = sold()
   for (const step of steps) await step(sale)

@@ -3,7 +3,7 @@ import { txt } from '#src/utils/txt.ts'
 
 type FeesOf<Side extends 'Income' | 'Expend'> = Pick<ExtraFees, Extract<keyof ExtraFees, `${Side}${string}`>>
 
-/** Fees that the customer pays beside the products, with their sum. */
+/** Fees that the customer pays in addition to the products, with their sum. */
 export type IncomeFees = FeesOf<'Income'> & { otherIncomeAmount: number }
 
 /** Costs that the store pays for a sale, with their sum. */
@@ -18,7 +18,7 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** Fees that the customer pays beside the products, in the order in which their page shows them. */
+/** Fees that the customer pays in addition to the products, in the order in which their page shows them. */
 export const incomeFees = txt([
   { name: '货运费', field: 'IncomeFreightCost' },
   { name: '材料费', field: 'IncomeMaterialsCost' },

@@ -32,7 +32,7 @@ export const toFeeRecord = ({ otherIncome, otherExpend }: Pick<GoodsForm, 'other
 
 const hasFees = ({ otherIncome, otherExpend }: GoodsForm) => Boolean(otherIncome?.otherIncomeAmount || otherExpend?.otherExpendAmount)
 
-/** The typed address, or else the customer's own. */
+/** The entered address, otherwise the customer's own. */
 export const deliveryAddress = (form: GoodsForm, customer: ChosenCustomer) => form.orderAddress ?? customer.Address ?? ''
 
 const saleOnlyFields = (form: GoodsForm, customer: ChosenCustomer) => ({

@@ -34,7 +34,7 @@ const noMember = { MemberLevel: 0 } as const
 const paidBy = ({ deductibleAmount, memberDebit, realIncome, Point }: GoodsForm) => [deductibleAmount, memberDebit, realIncome, Point]
 
 test.each<[string, SaleView, Record<number, number[]>]>([
-  ['card and money, and the customer is no member any more', sold(byCard, {}, noMember),
+  ['card and money, and the customer is no longer a member', sold(byCard, {}, noMember),
     { 50: [0, 50, 0, 50], 130: [0, 60, 70, 130] }],
   ['the card alone, and the card is empty now', sold({ CardPay: 100 }, {}, { CardBalance: 0 }),
     { 50: [0, 50, 0, 0], 130: [0, 100, 30, 0] }],
@@ -70,16 +70,16 @@ test.each<[string, SaleView, Record<number, number[]>]>([
   }
 })
 
-test('two people change the labels of a sale: the changes of both are kept', () => {
+test('two users change the labels of a sale: the changes of both are kept', () => {
   const labelled = (LabelID: string) => createTestSaleView(customer, { LabelID }, [{}])
   expect(mergeSale(labelled('6,1'), { loaded: labelled('6'), typed: labelled('5') }).saleShipment.labels).toEqual([1, 5])
 })
 
-test('a sale that a colleague has given to another customer stays with them, without the amount typed for the last one\'s card', () => {
+test('a sale that a colleague has given to another customer stays with them, without the amount entered for the last one\'s card', () => {
   const other = { ...customer, CustomerID: 6, Name: '钱多多' }
   const loaded = sold({ Pay: 100 })
   const saleShipment = withTypedCardPayment(loaded.saleShipment, 30, saleTerms(loaded))
-  // The customer's card balance was read again while the amount was typed.
+  // The customer's card balance was read again while the amount was entered.
   const typed = { ...loaded, saleShipment, customer: { ...customer, CardBalance: 560 } }
   const merged = mergeSale(sold({ Pay: 100 }, {}, other), { loaded, typed })
   expect(merged.customer).toEqual(other)

@@ -71,7 +71,7 @@ export const fetchSale = (orderID: number) =>
 export const fetchSaleReturn = (orderID: number) =>
   loadSaleView(httpSalesOrder.getSaleReturnOrderInfo(orderID), true, undefined)
 
-/** People without the right to receive money can't change how much was received. */
+/** Users without the right to receive money can't change how much was received. */
 export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, memberSetting }: SaleView) => ({
   customer: excludeSaleFromBalances(customer, before, isReturn),
   memberSetting,
@@ -82,7 +82,7 @@ export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, 
 } satisfies Terms)
 
 /**
- * Updates what other people may have changed: card balance, points, member settings, stock, and what can still be returned.
+ * Updates what other users may have changed: card balance, points, member settings, stock, and what can still be returned.
  * Products and prices stay as they were entered.
  */
 export const refreshStockAndBalances = async (sale: SaleView) => {
@@ -109,7 +109,7 @@ export const limitPaymentsToBalances = (sale: SaleView) => {
   if (!sale.isReturn) sale.saleShipment = withPaymentsWithinBalance(sale.saleShipment, saleTerms(sale))
 }
 
-/** The server refused the sale by newer data than the phone has: reads card and points again, and lowers what they pay if needed. */
+/** The server has newer data than the phone, and refused the sale: reads card and points again, and lowers what they pay if needed. */
 export const limitPaymentsToLatestBalances = async (sale: SaleView) => {
   const { customer } = sale
   const { CustomerID, Name: CustomerName } = customer
@@ -128,8 +128,8 @@ export const saleToSend = ({ isReturn, stored, saleShipment, customer, SettleAcc
   }, isReturn)
 
 /**
- * Adds this person's edits to the sale that another person has saved meanwhile. If that person chose another customer, this
- * customer stays, unless a customer was chosen here too. What was typed for the last customer's card isn't taken from the
+ * Adds this user's edits to the sale that another user has saved meanwhile. If that user chose another customer, this
+ * customer stays, unless a customer was chosen here too. What was entered for the last customer's card isn't taken from the
  * new one.
  */
 export const mergeSale = (latest: SaleView, { loaded, typed }: LocalEdit<SaleView>): SaleView => {

@@ -87,7 +87,7 @@ test('the amount of a saved sale with cents changes only with quantities, prices
   expect(sums).toEqual([[27_500.5, 27_500.5], [45_001, 45_001], [27_500.5, 27_500.5], [27_500.5, 27_500.5]])
 })
 
-test('an edited sale with another date gets the present time of day, and removed lines are sent with quantity 0', () => {
+test('an edited sale with another date gets the current time of day, and removed lines are sent with quantity 0', () => {
   vi.useFakeTimers({ now: new Date(2024, 5, 1, 18, 30) })
   const { SalesOrder, SaleOrderProducts } = send({ date: '2024-05-04', items: form.items.slice(1) })
   vi.useRealTimers()

@@ -9,7 +9,7 @@ import { httpSalesOrder } from '#src/datas/sales.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 
 /**
- * People who may not spend the store's money can refund products without their sale only up to a limit price. The server
+ * Users who may not spend the store's money can refund products without their sale only up to a limit price. The server
  * sends the limits, since it knows all quotes that the customer had.
  */
 export const unlinkedRefundRefusal = async (

@@ -7,7 +7,7 @@ test.each([
   ['the unpaid amount of a sale counts extra fees, card and points', {
     TotalPriceFinal: 100, SalesOtherIncome: 10, ExpendTakenOff: 5, Pay: 50, CardPay: 20, PointTransPrice: 5,
   }, 105, 30],
-  ['a sale that was paid in full has nothing unpaid, even after the store\'s own costs are subtracted', {
+  ['a sale that was paid in full never looks overpaid, even after the store\'s own costs are subtracted', {
     TotalPriceFinal: 99.9, SalesOtherIncome: 0, ExpendTakenOff: 5, Pay: 99.9, CardPay: 0, PointTransPrice: 0,
   }, 94.9, 0],
   ['the unpaid amount of a sale is lower by what its returns took off the debt', {

@@ -45,7 +45,7 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /**
- * Lists of unpaid sales have already subtracted what returns took off the debt. A sale that was read by itself has the
+ * Lists of unpaid sales have already subtracted what returns took off the debt. A sale that was read on its own has the
  * unpaid amount in `OpenAmount`.
  */
 export const saleDebtRow = (order: DebtSalesOrder & SaleAmounts, selected = false): DebtRow => ({

@@ -8,8 +8,8 @@ import { refreshLinkedDebts } from './unpaidDocuments.ts'
 const debtOf = (party: Party) => 'SupplierID' in party ? party.Payables : party.Receivables
 
 /**
- * Asks before more is received or paid than the party owes. Resolves to whether to go on saving. If linked documents have
- * changed meanwhile, the person reads that first, and has to save again. If the form got no reply and may be saved, the debt
+ * Asks before more is received or paid than the party owes. Resolves to whether to continue saving. If linked documents have
+ * changed meanwhile, the user reads that first, and has to save again. If the form got no reply and may be saved, the debt
  * from before counts.
  */
 export const confirmOverpayment = async (form: SettleForm, party: Party) => {

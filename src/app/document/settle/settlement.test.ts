@@ -19,17 +19,17 @@ test('if the debt of linked sales has changed, their receipt gets the latest deb
 })
 
 test.each<[string, DebtRow[], number, DebtRow[], number]>([
-  ['the typed amount of a receipt stays while no sale is linked', [], 70, [row(1, 100, false)], 70],
+  ['the entered amount of a receipt stays while no sale is linked', [], 70, [row(1, 100, false)], 70],
   ['linking a sale sets the amount of a receipt to the sale\'s debt', [], 70, [row(1, 100)], 100],
   ['unlinking a sale sets the amount of a receipt back to 0', [row(1, 100)], 100, [row(1, 100, false)], 0],
-  ['unlinking a sale keeps the amount of a receipt if it was typed after linking the sale', [row(1, 100)], 70, [row(1, 100, false)], 70],
+  ['unlinking a sale keeps the amount of a receipt if it was entered after linking the sale', [row(1, 100)], 70, [row(1, 100, false)], 70],
 ])('%s', (_, before, totalAmount, after, amount) => {
   const form = { ...newSettleForm(), totalAmount, relevanceOrderList: before }
   linkDebts(form, 3, after)
   expect(form).toMatchObject({ totalAmount: amount, relevanceOrderList: after, debtParty: 3 })
 })
 
-test('linking a sale to a receipt shows a notice that the typed amount was replaced; linking a second sale shows no notice', () => {
+test('only the first sale linked to a receipt shows a notice that the entered amount was replaced', () => {
   const form = { ...newSettleForm(), totalAmount: 70 }
   linkDebts(form, 3, [row(1, 100)])
   linkDebts(form, 3, [row(1, 100), row(2, 20)])
@@ -47,7 +47,7 @@ test.each([
     linkDebts(form, 3, [row(1, 100)])
     linkDebts(form, 3, [])
   }],
-])('an amount of 400 that was typed before a sale was linked %s', (_, left, unlink) => {
+])('an amount of 400 that was entered before a sale was linked %s', (_, left, unlink) => {
   const form = { ...newSettleForm(), totalAmount: 400 }
   linkDebts(form, 3, [row(1, 100)])
   linkDebts(form, 3, [row(1, 100), row(2, 20)])

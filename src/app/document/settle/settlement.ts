@@ -80,13 +80,13 @@ export const toSettlement = async <P extends Party, Order extends SettlementOrde
   return { ret: 200, Data: settlement }
 }
 
-/** Adds this person's edits to the receipt or payment that another person has saved meanwhile. */
+/** Adds this user's edits to the receipt or payment that another user has saved meanwhile. */
 export const mergeSettlement = <P extends Party>(latest: Settlement<P>, { loaded, typed }: LocalEdit<Settlement<P>>): Settlement<P> => ({
   ...applyEdit(latest, { loaded, typed }),
   salePayment: applyEdit(latest.salePayment, { loaded: loaded.salePayment, typed: typed.salePayment }),
 })
 
-/** Linked documents set the amount. Once none is linked any more, the typed amount comes back. */
+/** Linked documents set the amount. Once none is linked, the entered amount comes back. */
 export const withLinkedDebts = (form: SettleForm, debts: Partial<Pick<SettleForm, 'relevanceOrderList' | 'debtParty' | 'owed'>>): SettleForm => {
   const next = { ...form, ...debts }
   const linkedAmount = linkedDebt(form)
@@ -103,7 +103,7 @@ export const unlinkDebtsOfOthers = (form: SettleForm, party: Party) => {
 
 /**
  * Takes over the choice from the list of unpaid documents. Linked documents that the list no longer has were settled
- * elsewhere, so they are unlinked. If the full sum replaces a typed part payment, a notice says so.
+ * elsewhere, so they are unlinked. If the full sum replaces an entered part payment, a notice says so.
  */
 export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[], owed = form.owed) => {
   if (!relevanceOrderList) return

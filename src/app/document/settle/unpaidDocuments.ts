@@ -37,7 +37,7 @@ export const fetchUnpaidPurchases = async (SupplierID: number, paidByEditedPayme
 }
 
 /**
- * Other people may have changed or settled the linked documents: updates the form, and tells the person what has changed.
+ * Other users may have changed or settled the linked documents: updates the form, and tells the user what has changed.
  * Resolves to whether anything has. If the form got no reply, it may have settled the documents itself, so it stays as it
  * is. Just before saving, pass `whileSaving` as `wrapRead`, to block the page while this reads.
  */

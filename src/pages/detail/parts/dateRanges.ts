@@ -6,7 +6,7 @@ const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() }
 const thisMonth = () => getAssignMonth(serverNow())
 const yearBefore = (years: number) => getAssignYear(Number(transDate().slice(0, 4)) - years) ?? today()
 
-/** In the order in which people see them. */
+/** In the order in which they are shown. */
 export const ranges = [
   { value: 1, text: txt('今日'), days: today },
   { value: 5, text: txt('上周'), days: getlastWeek },

@@ -12,7 +12,7 @@ import { stockChecks, losses } from './lists/stock.ts'
 
 interface Family {
   text: string
-  /** Without it, everybody may see these lists. */
+  /** Without it, everyone may see these lists. */
   right?: number
   isHidden?: boolean
   lists: readonly [DocumentList, ...DocumentList[]]

@@ -68,7 +68,7 @@ export interface DocumentList {
   labels?: { read: () => Promise<Label[]>, maxChosen?: number }
   /** Reads one page of rows. `Sum` in the reply covers all matching documents. */
   read: (query: DocumentListQuery) => Promise<Reply<DocumentListRow[]>>
-  /** Whether the rows stand under headings, one for each day or month. */
+  /** Whether the rows are grouped under headings, one for each day or month. */
   isGrouped?: boolean
   /** Without it, the list shows no sum. */
   sumLabel?: (answer: Omit<Reply, 'Data'>) => string
@@ -84,7 +84,7 @@ export const createAddAction = (right: number, hover: Hover, tag?: ButtonTag): D
   open: () => goToBilling(hover, tag),
 })
 
-/** The settle account, but only if money was paid through it. Otherwise the member card, if that has paid. */
+/** The payment account, but only if money was paid through it. Otherwise the member card, if that has paid. */
 export const paymentMethodText = ({ Pay, CardPay, SettleAccountName }: ListedDocument) => {
   if (Pay) return nameTxt(SettleAccountName, 8)
   return CardPay ? translateTxt('会员卡支付') : undefined

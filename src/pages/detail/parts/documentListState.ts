@@ -37,7 +37,7 @@ export const useDocumentLists = (firstFamily: number) => {
 
   const rangeKeyOf = ({ isAnyDayDefault }: DocumentList) => isAnyDayDefault ? 'openRange' : 'range'
   const range = computed(() => state[rangeKeyOf(list.value)])
-  /** The chosen dates, or any day if the person searches for the number of a document. */
+  /** The chosen dates, or any day if the user searches for the number of a document. */
   const requestedDays = (list: DocumentList) => {
     const { text, field } = searchOf(list)
     return list.search.fields[field]?.isDocument?.(text.trim()) ? anyDay.days() : state[rangeKeyOf(list)]

@@ -3,8 +3,8 @@ import { sum } from '#src/utils/compute.ts'
 import type { DocumentListRow } from './documentList.ts'
 
 /**
- * Shows a change of a document at once in its row and in the sums, without asking the server. Without `current` the document
- * was deleted.
+ * Immediately shows a change of a document in its row and in the sums, without asking the server. Without `current` the
+ * document was deleted.
  */
 export const updateListRow = (list: Pick<PagedList<DocumentListRow>, 'rows' | 'replyDetails' | 'replace' | 'remove'>, old: DocumentListRow, current?: DocumentListRow) => {
   if (current) list.replace({ ...current, day: old.day })

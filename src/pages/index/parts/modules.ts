@@ -3,7 +3,7 @@ import type { Url } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { moduleIcons } from './moduleIcons.ts'
 
-/** A link that people can choose for the home screen's grid. */
+/** A link that users can choose for the home screen's grid. */
 interface HomeModule {
   /** The chosen links are stored by their ids. `moduleIcons` has an icon for each id. */
   id: keyof typeof moduleIcons
@@ -14,7 +14,7 @@ interface HomeModule {
   masterOnly?: boolean
   /** Only shown if two-step stock is on. */
   stockDocument?: boolean
-  /** Always on the grid, since it opens the page where people choose the others. */
+  /** Always on the grid, since it opens the page where users choose the others. */
   fixed?: boolean
 }
 
@@ -41,14 +41,14 @@ const modules: readonly HomeModule[] = txt([
 
 const defaultChoice = '1,2,3,4,5,6,7,8,9,10,11'
 
-/** The links that a person may use, in the order of the grid. */
+/** The links that the user may use, in the order of the grid. */
 export const allowedModules = (isMaster: boolean, may: (right: number) => boolean) =>
   modules.filter(({ rights = [], masterOnly }) => isMaster || !masterOnly && rights.every(may))
 
 /** Reads the stored choice, such as "1,4,10". */
 export const parseChosenModules = (homePage?: string) => (homePage || defaultChoice).split(',').map(Number)
 
-/** Sorts the chosen ids in the order of the grid. Those that the person may no longer use stay chosen. */
+/** Sorts the chosen ids in the order of the grid. Those that the user may no longer use stay chosen. */
 export const sortChosenModules = (chosen: readonly number[]) =>
   modules.flatMap(({ id, fixed }) => !fixed && chosen.includes(id) ? [id] : [])
 

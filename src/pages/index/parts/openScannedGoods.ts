@@ -12,7 +12,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { getUnitName } from '#src/utils/names.ts'
 
 /**
- * Begins a document with the scanned product. People who may neither sell nor buy see the product's page instead. If no
+ * Begins a document with the scanned product. Users who may neither sell nor buy see the product's page instead. If no
  * product has this bar code, the page for new products opens, for those who may add one.
  */
 export const openScannedGoods: CodeHandler = async code => {

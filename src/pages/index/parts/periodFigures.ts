@@ -38,7 +38,7 @@ export const usePeriodFigures = (sellerID: Readonly<Ref<number>>) => {
     storage.set('periodFigures', { day, seller: requestedID, rows: Data })
   }
   useAutoRefresh(() => afterPaint().then(read))
-  // The person has another role now, and may see other figures.
+  // The user has another role now, and may see other figures.
   watch(sellerID, () => {
     rows.value = undefined
     void read()

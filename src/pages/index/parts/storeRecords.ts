@@ -19,7 +19,7 @@ const preloadLists = async () => {
 }
 
 interface StoreRecords {
-  /** How many stores the person can open. 0 = not read yet. */
+  /** How many stores the user can open. 0 = not read yet. */
   storeCount: number
   storeInfo?: Store
   storeSetting?: StoreSetting

@@ -7,7 +7,7 @@ type SpaceCounts = readonly number[]
 interface Paper {
   /** Characters in a line. A Chinese character takes the width of two. */
   width: number
-  /** How many Chinese characters of a product's name stand beside its quantity and price. The rest follows in the next line. */
+  /** How many Chinese characters of a product's name fit next to its quantity and price. The rest follows on the next line. */
   nameLength: number
   shopName: SpaceCounts
   orderType: SpaceCounts
@@ -58,7 +58,7 @@ export const insertLineBreaks = (text: string, { width }: Paper, isMixed = true)
   .replaceAll('\u200b', '')
 
 /**
- * Splits a product's name into the `start`, which stands beside quantity and price, and the `rest` for the next line. Names
+ * Splits a product's name into the `start`, which goes next to quantity and price, and the `rest` for the next line. Names
  * in Latin letters have space for more characters than Chinese names, and are split between words. With `isMixed` this also
  * applies to a name that contains Chinese characters, such as a Uyghur name in Latin letters.
  */

@@ -15,7 +15,7 @@ export interface Receipt extends PrintOrderInfo {
   /** The operator's name. */
   UserName: string
   accountName: string
-  /** Stored path of the settle account's payment QR code; empty if it has none. */
+  /** Stored path of the account's payment QR code; empty if it has none. */
   QRCode: string
   /** The unpaid amount of this document. */
   arrears: number
@@ -36,7 +36,7 @@ export const isPurchase = ({ orderType }: Pick<PrintOrderInfo, 'orderType'>) => 
 const returnCodes: Partial<Record<string, string>> = { TXSD: 'XTD', TJHD: 'JTD' }
 export const documentNumber = ({ orderType, order }: PrintOrderInfo) => `${returnCodes[orderType] ?? orderType}${order.OrderID}`
 
-/** The default closing line is translated. One that the store has typed is printed unchanged. */
+/** The default closing line is translated. One that the store has entered is printed unchanged. */
 export const isDefaultFoot = (foot: string) => foot === defaultReceipt.printFoot
 
 /** Entries that only print slips for customers have. */
@@ -88,7 +88,7 @@ const partPaymentEntries = (receipt: Receipt) => {
   ]
 }
 
-/** The selected entries of a template, with their values. `partPaymentEntries` always stand before the paid amount. */
+/** The selected entries of a template, with their values. `partPaymentEntries` always come before the paid amount. */
 export const createReceiptEntries = (
   receipt: Receipt,
   { printContent }: ReceiptTemplate,

@@ -227,7 +227,7 @@ test('a long shop name and closing text in Vietnamese are wrapped, and each line
   expect(lines.slice(-3)).toEqual(['Hang da mua duoc doi trong vong', '             7 ngay', '             Cam on'])
 })
 
-test('a phone in Uyghur prints in Chinese, with Uyghur names in Latin letters that wrap between words', async () => {
+test('the app in Uyghur prints in Chinese, with Uyghur names in Latin letters that wrap between words', async () => {
   const shop = { ShopName: 'ئالىم ناۋايخانىسى', Tel: '13800000001', Address: 'قەشقەر شەھىرى ئازادلىق يولى 12-نومۇر' }
   const products = [{ ...water, ProductName: 'گۆشلۈك نان', UnitName: 'دانە' }, { ...water, ProductName: 'قارا چاي 红茶 25kg خالتا' }]
   const order = {

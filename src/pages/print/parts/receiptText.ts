@@ -24,7 +24,7 @@ const fieldsAfterGoods = [
 ]
 const storeFields = [ReceiptField.storePhone, ReceiptField.storeAddress]
 
-/** Receipt printers have no Arabic letters, so phones in Uyghur print in Chinese. */
+/** Receipt printers have no Arabic letters, so the app prints in Chinese when it is in Uyghur. */
 export const isPrintedInChinese = () => Boolean(getLanguage().rightToLeft)
 
 interface PrinterOptions {
@@ -55,8 +55,8 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
     return `${breaksAtSpaces(value) ? insertLineBreaks(toPrinterText(text), paper) : text}\n`
   }
   /**
-   * Centres a text. If it has spaces between words, it can take several lines, each of them centred. `mark` stands between
-   * the leading spaces and the text, and isn't printed: it separates fields.
+   * Centres a text. If it has spaces between words, it can take several lines, each of them centred. `mark` goes between the
+   * leading spaces and the text, and isn't printed: it separates fields.
    */
   const centreText = (text: string, table: readonly number[], mark = '') => breaksAtSpaces(text)
     ? insertLineBreaks(toPrinterText(text), paper).split('\n').map(line => `${spacesToCentre(line, paper)}${mark}${line}`).join('\n')

@@ -28,7 +28,7 @@ export const useWaitingDocument = () => {
     return { ...reply, Data: Data?.[0] }
   }, { notFoundText: direction.done })
   useAutoRefresh(record.load)
-  /** Missing if somebody else has confirmed everything since it was read. */
+  /** Missing if someone else has confirmed everything since it was read. */
   const waiting = computed(() => record.trouble === direction.done ? undefined : record.item)
   return { stockDirection: direction, record, waiting, warehouseID, warehouses: useWarehouses() }
 }

@@ -79,7 +79,7 @@ export const fetchFund = async ({ type, read }: FundKind, orderID: number): Prom
   return { ret: 200, Data: { stored, form, SettleAccountID: stored.SettleAccountID } }
 }
 
-/** After another person has changed the record, applies the typed changes to its latest version. */
+/** After another user has changed the record, applies the entered changes to its latest version. */
 export const mergeFund = (latest: FundView, { loaded, typed }: LocalEdit<FundView>): FundView => ({
   ...applyEdit(latest, { loaded, typed }),
   stored: latest.stored,

@@ -17,7 +17,7 @@ import { parseDocumentNumber } from './queries.ts'
 /** Not rounded: half a kilo must not become 0. */
 const quantityText = (count: number) => detailTxt('数量', count)
 
-/** Losses are valued at cost, which only people with this right may see. */
+/** Losses are valued at cost, which only users with this right may see. */
 const visibleStockValue = (money: number) => may(Right.seeStockCost) ? money : undefined
 
 const createDocumentNumberSearch = (listKey: string) => ({

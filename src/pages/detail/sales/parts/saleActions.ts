@@ -48,7 +48,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
 
   const edit = async () => { if (await saved.mayChange('edit')) record.edit() }
 
-  /** Returns whether the sale was saved. If not, the person has been told why. */
+  /** Returns whether the sale was saved. If not, the user has been told why. */
   const trySave = async (sale: SaleView) => {
     if (record.isEditing) sale.saleShipment = spreadTotalOverUnpricedLines(sale.saleShipment, saleTerms(sale))
     // Only edits need a check. Without one, this saves a return before printing, or removes the label "settled" from a sale.
@@ -84,7 +84,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     await saved.finishSale(sale.saleShipment, sale.stored.SalesOrder.OrderID, next)
   }
 
-  /** Saves an express note without its sale: most products are sent after payment, when the sale can't be edited any more. */
+  /** Saves an express note without its sale: most products are sent after payment, when the sale can no longer be edited. */
   const saveExpressNote = async ({ saleShipment, stored }: SaleView) => {
     const { expressItem } = saleShipment
     if (!expressItem) return

@@ -14,7 +14,7 @@ import type { SavedGoodsKind } from '../../parts/savedGoods.ts'
 export interface SaleKind extends SavedGoodsKind {
   read: (orderID: number) => Promise<Reply<SaleView>>
   refusal: (sale: SaleView) => Refusal | undefined | Promise<Refusal | undefined>
-  /** A question to confirm before saving, in the phone's language. */
+  /** A question to confirm before saving, in the app's language. */
   question?: (sale: SaleView) => string | undefined
   put: (sale: SalesOrderInfo) => Promise<Reply<IDOrRefusal>>
   remove: (sale: SalesOrderDeletion) => Promise<Reply>

@@ -34,15 +34,15 @@ const priceFields = txt([
   { field: 'AgentPrice', label: '代理价', right: Right.seeAgentPrice, isCost: false },
 ] as const)
 
-/** The prices that this person may see. Products without stock tracking aren't purchased, so they have no purchase price. */
+/** The prices that this user may see. Products without stock tracking aren't purchased, so they have no purchase price. */
 export const visiblePriceFields = ({ IsZeroStock }: Product) =>
   priceFields.filter(({ field, right }) => (right === undefined || may(right)) && !(field === 'PurchaseCost' && IsZeroStock))
 
-/** Sets the prices that this person may not see to 0, so that they can't find them in a copy of the product either. */
+/** Sets the prices that this user may not see to 0, so that they can't find them in a copy of the product either. */
 export const withoutHiddenPrices = (goods: Goods): Goods =>
   ({ ...goods, ...Object.fromEntries(priceFields.flatMap(({ field, right }) => right === undefined || may(right) ? [] : [[field, 0]])) })
 
-/** All prices, since the person who enters a new product knows them. The purchase price comes last. */
+/** All prices, since the user who enters a new product knows them. The purchase price comes last. */
 export const newGoodsPriceFields = ({ IsZeroStock }: Product) => [
   ...priceFields.filter(({ field }) => field !== 'PurchaseCost'),
   ...priceFields.filter(({ field }) => field === 'PurchaseCost' && !IsZeroStock),

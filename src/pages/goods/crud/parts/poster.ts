@@ -6,7 +6,7 @@ import { asWritten } from '#src/utils/txt.ts'
 type PromotedGoods = Pick<Product, 'ProductName' | 'Spec' | 'Introduce'> & { SalePrice?: number }
 
 const [width, margin] = [375, 16]
-/** A taller picture is made smaller, so that the text below it stays in sight. */
+/** A taller picture is made smaller, so that the text below it stays visible. */
 const maxPictureHeight = 667
 const qrCodeSize = 94
 const [ground, band, ink, label, money] = ['#fff', '#ecf1f5', '#1c2b2a', '#757575', '#c8431a']

@@ -14,12 +14,12 @@ const last = { ProductName: '白瓷茶杯', Spec: '350ml', SalePrice: 12, OfferP
 test.each([
   ['its retail price the first time', undefined, 15],
   ['its current wholesale price if the last promotion was at wholesale', { ...last, PriceType: 3 } as const, 11],
-  ['the last offered price if that was typed by hand', { ...last, PriceType: 1 } as const, 12],
+  ['the last offered price if that was entered by hand', { ...last, PriceType: 1 } as const, 12],
 ])('a product is promoted at %s', (_, before, OfferPrice) => {
   expect(newPromotionForm(cup, before)).toMatchObject({ OfferPrice, card: { ProductName: before?.ProductName ?? '茶杯', SalePrice: 15 } })
 })
 
-test('a promotion at the wholesale price is repeated at the retail price by people who may not see wholesale prices', () => {
+test('a promotion at the wholesale price is repeated at the retail price by users who may not see wholesale prices', () => {
   rights.clear()
   expect(newPromotionForm(cup, { ...last, PriceType: 3 })).toMatchObject({ PriceType: 2, OfferPrice: 15 })
 })

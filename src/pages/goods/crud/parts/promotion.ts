@@ -13,23 +13,23 @@ interface PromotionCard {
 
 export interface PromotionForm {
   card: PromotionCard
-  /** The texts as typed. `card` gets them when the person taps "生成价格及商品信息" or saves. */
+  /** The texts as entered. `card` gets them when the user taps "生成价格及商品信息" or saves. */
   amend: PromotionCard
   OfferPrice: number
   OfferCount: number
   PriceType: PriceType
   IsCopy: boolean
-  /** The product was promoted before. If not, its retail price is sent as the sale price, even if another one was typed. */
+  /** The product was promoted before. If not, its retail price is sent as the sale price, even if another one was entered. */
   isKnown: boolean
 }
 
 /**
  * Starts with the texts of the product's last promotion, but with its current prices. The last offered price is used again
- * only if it was typed by hand.
+ * only if it was entered manually.
  */
 export const newPromotionForm = (goods: Product, last?: Generalize): PromotionForm => {
   const { ProductName, Spec, OfferPrice, OfferCount, ...before } = last ?? { ...goods, OfferPrice: 0, OfferCount: 1, PriceType: 2 }
-  // The last promotion may use a kind of price that this person can't see: 2, the retail price, replaces it.
+  // The last promotion may use a kind of price that this user can't see: 2, the retail price, replaces it.
   const PriceType = priceKinds().some(({ value }) => value === before.PriceType) ? before.PriceType : 2
   const card = { ProductName, Spec, SalePrice: goods.RetailPrice || last?.SalePrice || 0, Introduce: goods.Introduce ?? '' }
   return {

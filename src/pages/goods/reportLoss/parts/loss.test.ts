@@ -16,8 +16,8 @@ test.each([
   ['another warehouse with stock if the default one is empty', { 1: 0, 2: 8 }, 2],
   ['the default warehouse if all are empty', { 1: 0, 2: 0 }, 1],
   ['the only warehouse with stock', { 3: 8 }, 3],
-  ['the warehouse that the person looks after if it has stock', { 1: 5, 2: 8, 7: 3 }, 7],
-  ['the default warehouse if the one that the person looks after is empty', { 1: 5, 2: 8, 7: 0 }, 1],
+  ['the warehouse that the user looks after if it has stock', { 1: 5, 2: 8, 7: 3 }, 7],
+  ['the default warehouse if the one that the user looks after is empty', { 1: 5, 2: 8, 7: 0 }, 1],
 ])('the form for a loss starts with %s', (_, stocks, expected) => {
   const warehouses = Object.entries(stocks).map(([id, Amount]) => ({
     WarehouseID: Number(id), Amount, UserID: Number(id), KeeperName: id === '7' ? '李库' : '王库',

@@ -17,8 +17,8 @@ export interface LossForm {
 type WarehouseStock = Pick<Warehouse, 'WarehouseID' | 'UserID' | 'KeeperName'> & { Amount: number }
 
 /**
- * The warehouse that is selected at first: one that has the product in stock and, if possible, is looked after by this
- * person. Among several, the product's default warehouse is preferred. It is also selected if no warehouse has stock.
+ * The warehouse that is selected at first: one that has the product in stock and, if possible, is looked after by the user.
+ * Among several, the product's default warehouse is preferred. It is also selected if no warehouse has stock.
  */
 export const findLikelyWarehouseID = (warehouses: readonly WarehouseStock[], defaultWarehouseID: number, userID?: number) => {
   const withStock = warehouses.filter(({ Amount }) => Amount > 0)

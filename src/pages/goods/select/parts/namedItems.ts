@@ -31,7 +31,7 @@ export interface NamedItemKind {
   isEditable?: boolean
   /** Sets the maximum length of a name. */
   textKind: TextKind
-  /** Why the typed item can't be saved. */
+  /** Why the entered item can't be saved. */
   refusal: (typed: NamedItem, others: readonly NamedItem[]) => string | undefined
   words: { add: string, edit?: string, hint: string, removeTitle?: string, remove: string, inUse: string }
 }

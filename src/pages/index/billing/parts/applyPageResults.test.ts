@@ -76,13 +76,13 @@ test.each<[string, Step[], { [Name in keyof BillingForms]?: object }]>([
     ['otherExpense', { supplier }],
   ], { otherExpense: { otherCompany: supplier }, purchaseShipment: { party: walkInSupplier } }],
 
-  ['when a customer is chosen from the list, their own price replaces the typed price of a product', [
+  ['when a customer is chosen from the list, their own price replaces the manual price of a product', [
     ['saleShipment', { cart: [typed] }], ['saleShipment', chosenFromList(wholesale)],
   ], { saleShipment: { totalAmount: 80 } }],
-  ['a customer who was just created gets the typed price', [
+  ['a customer who was just created gets the manual price', [
     ['saleShipment', { cart: [typed] }], ['saleShipment', { customer: wholesale }],
   ], { saleShipment: { totalAmount: 88 } }],
-  ['a reservation keeps its typed price when the same customer is chosen again', [
+  ['a reservation keeps its manual price when the same customer is chosen again', [
     ['pageItem', chosenFromList(retail)], ['pageItem', { cart: [typed] }], ['pageItem', chosenFromList(retail)],
   ], { pageItem: { totalAmount: 88 } }],
   ['a gift in a reservation stays a gift when a customer is chosen', [
@@ -151,16 +151,16 @@ const atPrice = (price: number): Parameters<ReassignSale>[0] => (form, terms) =>
 
 test.each<[string, Parameters<ReassignSale>[0], PageResults, object]>([
   ['gets the discount of the customer\'s level', form => form, chosenFromList(next), { discountRate: 95, amountReceivable: 95 }],
-  ['gets the discount of the customer\'s level instead of a typed one', (form, terms) => withRate(form, 90, terms), chosenFromList(next), { discountRate: 95 }],
-  ['keeps a typed discount if the customer was just created',
+  ['gets the discount of the customer\'s level instead of a manual one', (form, terms) => withRate(form, 90, terms), chosenFromList(next), { discountRate: 95 }],
+  ['keeps a manual discount if the customer was just created',
     (form, terms) => withRate(form, 90, terms), { customer: next }, { discountRate: 90 }],
   ['gets the discount of the level of a customer who was just created', form => form, { customer: next }, { discountRate: 95 }],
-  ['gets the customer\'s price instead of a typed one', atPrice(88), chosenFromList(wholesale), { totalAmount: 80 }],
-  ['keeps a typed price if the customer was just created', atPrice(88), { customer: wholesale }, { totalAmount: 88 }],
-  ['loses the payment that was typed for the first customer\'s card', (form, terms) => withTypedCardPayment(form, 40, terms), chosenFromList(next), { memberDebit: 0 }],
+  ['gets the customer\'s price instead of a manual one', atPrice(88), chosenFromList(wholesale), { totalAmount: 80 }],
+  ['keeps a manual price if the customer was just created', atPrice(88), { customer: wholesale }, { totalAmount: 88 }],
+  ['loses the payment that was entered for the first customer\'s card', (form, terms) => withTypedCardPayment(form, 40, terms), chosenFromList(next), { memberDebit: 0 }],
   ['loses the payment with the first customer\'s points', (form, terms) => withPointsSwitch(form, true, terms), chosenFromList(next), { deductibleAmount: 0 }],
   ['gets the address of the customer', form => form, chosenFromList(next), { address: '山西路2号' }],
-  ['keeps a typed address', form => ({ ...form, orderAddress: '后门' }), chosenFromList(next), { address: '后门' }],
+  ['keeps an entered address', form => ({ ...form, orderAddress: '后门' }), chosenFromList(next), { address: '后门' }],
 ])('a sale, new or saved, that is given to another customer %s', (_, change, handed, expected) => {
   stubLocalStorage()
   storage.set('isMaster', true)
@@ -170,7 +170,7 @@ test.each<[string, Parameters<ReassignSale>[0], PageResults, object]>([
   }
 })
 
-test('a typed discount stays for a customer who was just created, and ends with a notice for one chosen from the list', () => {
+test('a manual discount stays for a customer who was just created, and ends with a notice for one chosen from the list', () => {
   vi.mocked(showToast).mockClear()
   const billing = billAfter([['saleShipment', { cart: [pot] }]])
   Object.assign(billing.forms.saleShipment, { discountRate: 90 })
@@ -181,7 +181,7 @@ test('a typed discount stays for a customer who was just created, and ends with 
   expect(showToast).toHaveBeenCalledExactlyOnceWith('折扣率：100%')
 })
 
-test('a return from a member\'s template takes back the points that its products earn', async () => {
+test('a return filled from a template for a member takes back the points that its products earned', async () => {
   const billing = billAfter([['saleReturn', {}]])
   billing.memberSetting = {
     MemberSettingID: 1, StoreID: 1, DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10,
@@ -203,7 +203,7 @@ test.each<[string, Step[], object, number]>([
   ['unsaved input if the document with the scanned product may already be saved', [['saleShipment', { scanned: pot }]], { isUnanswered: true }, 1],
   ['unsaved input after a second piece of the scanned product', [['saleShipment', { scanned: pot }], ['saleShipment', { cart: [{ ...pot, count: 2 }] }]], {}, 1],
   ['unsaved input after a product was chosen in the picker', [['saleShipment', { cart: [pot] }]], {}, 1],
-  ['unsaved input after a remark was typed', [], { Remarks: '明天送' }, 1],
+  ['unsaved input after a remark was entered', [], { Remarks: '明天送' }, 1],
 ])('the billing page has %s', (_, steps, change, count) => {
   const billing = billAfter(steps)
   Object.assign(billing.forms.saleShipment, change)

@@ -154,7 +154,7 @@ const applyLinkedDebts = ({ forms: { salePayment, purchasePayment } }: BillingSt
 
 /**
  * Fills the form from a template, with its customer or supplier and its account. The date is today, and the operator is the
- * person who enters the form.
+ * user who enters the form.
  */
 const applyTemplate = (bill: BillingState, { templateForm: template }: PageResults) => {
   const kind = currentKind(bill)
@@ -165,7 +165,7 @@ const applyTemplate = (bill: BillingState, { templateForm: template }: PageResul
   Object.assign(bill.forms[kind.form], form, { date: transDate(), OperatorID: 0 })
   const party = refreshPartyBalances(bill, kind)
   if (!hasGoods(kind)) return
-  // Enter the paid amount as if it was typed: older templates don't say whether it was.
+  // Treat the paid amount as entered by the user: older templates don't say whether it was.
   const filledForm = bill.forms[kind.form]
   const recalculate = () => Object.assign(filledForm, withTypedMoney(filledForm, filledForm.realIncome, billTerms(bill, kind)))
   recalculate()

@@ -12,7 +12,7 @@ const refreshBalancesAndMemberSetting = (bill: BillingState, kind: BillingKind) 
   Promise.all([refreshPartyBalances(bill, kind), readMemberSetting(bill)])
 
 /**
- * Reads what other people may have changed: card balance, points and their value, stock, and what can still be returned.
+ * Reads what other users may have changed: card balance, points and their value, stock, and what can still be returned.
  * Products and prices stay as entered. Linked debts are read in `adjustPaymentsAndLinkedDebts`.
  */
 export const refreshBalancesAndStock = async (bill: BillingState, kind: BillingKind) => {
@@ -21,7 +21,7 @@ export const refreshBalancesAndStock = async (bill: BillingState, kind: BillingK
 
 /**
  * Adjusts a refused form to the latest data: payments by card and points, linked debts, and what can still be returned.
- * Returns whether a dialog has told the person what changed.
+ * Returns whether a dialog has told the user what changed.
  */
 export const adjustPaymentsAndLinkedDebts = async (bill: BillingState, kind: BillingKind) => {
   const form = bill.forms[kind.form]
@@ -34,7 +34,7 @@ export const adjustPaymentsAndLinkedDebts = async (bill: BillingState, kind: Bil
   return false
 }
 
-/** Reads the latest data and adjusts the form to them, after the server has refused the document. */
+/** Reads the latest data and adjusts the form to it, after the server has refused the document. */
 export const refreshRefusedForm = async (bill: BillingState, kind: BillingKind) => {
   await refreshBalancesAndMemberSetting(bill, kind)
   if (hasGoods(kind) && kind.isReturn) await refreshStockAndReturnable(bill, kind)

@@ -14,7 +14,7 @@ import { firstButton, firstTab, allowedButtons, allowedBillingTabs } from './tab
 const initialButtonTag = (requestedTag: string | undefined, hover: Hover) =>
   allowedButtons(hover, may).find(({ tag }) => String(tag) === requestedTag)?.tag ?? firstButton(hover, may)
 
-/** The tab and buttons that the page's address asks for, or else the first ones that the person may use. */
+/** The tab and buttons that the page's address asks for, otherwise the first ones that the user may use. */
 const findInitialTabs = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => ({
   hover: hover === undefined ? firstTab(may) : allowedBillingTabs(may).find(tab => String(tab.hover) === hover)?.hover,
   saleButtonTag: initialButtonTag(saleButtonTag, 0),
@@ -51,7 +51,7 @@ export const currentKind = (bill: BillingState) => findKind(bill.hover, bill.hov
 export const selectBillingKind = (bill: BillingState, { hover, tag }: Pick<BillingKind, 'hover' | 'tag'>) =>
   Object.assign(bill, { hover }, tag && { [hover === 1 ? 'purchaseButtonTag' : 'saleButtonTag']: tag })
 
-/** When a new day begins, forms dated today get the new date. Dates that a person chose stay, and so do forms that may already be saved. */
+/** When a new day begins, forms dated today get the new date. Dates that the user chose stay, and so do forms that may already be saved. */
 export const useAutoUpdatedFormDates = (bill: BillingState) => onNewDay((today, previousDay) => {
   for (const form of Object.values(bill.forms)) {
     if (form.isUnanswered) continue

@@ -67,8 +67,8 @@ export const useDebtSelection = (
     listState,
     load,
     /**
-     * Opens one document. Its page can link the document and skip this page on the way back, so it gets the selection too.
-     * `onShow` removes the selection if the person comes back here.
+     * Opens one document. It can be selected there too, which leads straight back to the receipt or payment. So that page
+     * needs the selection made here. `onShow` removes this selection if the user comes back here.
      */
     open: (orderID: number) => {
       passBack(rows.value, owed.value)

@@ -34,7 +34,7 @@ vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 30, 10) })
 
 const shownTexts: string[] = []
 let chosenDocument: 'last' | 'next' | undefined
-// No component is mounted here, so run the hooks at once.
+// No component is mounted here, so run the hooks immediately.
 vi.mock('vue', async original => ({ ...await original<object>(), onMounted: (run: () => unknown) => run() }))
 vi.mock('#src/runtime/pages.ts', async original => ({
   ...await original<object>(),
@@ -100,7 +100,7 @@ const openTestShop = async () => {
 type Shop = Awaited<ReturnType<typeof openTestShop>>
 type Step = (shop: Shop, kind: BillingKind) => unknown
 
-/** Chooses the party of a document. Like the pickers, it passes on data that were just read. */
+/** Chooses the party of a document. Like the pickers, it passes on data that was just read. */
 const chooseParty = (
   customer: 'customer' | 'otherCustomer',
   supplier: 'supplier' | 'otherSupplier',
@@ -123,7 +123,7 @@ const enterDocument: Step = async (shop, kind) => {
 }
 
 /**
- * What people correct before they save again. The quantity of 60 is more than half of the stock, and the amount of 400 more
+ * What the user corrects before saving again. The quantity of 60 is more than half of the stock, and the amount of 400 more
  * than half of the debt, so that a second document would be refused.
  */
 const corrections: Record<string, { of?: (kind: BillingKind) => boolean, step: Step }> = {
@@ -154,7 +154,7 @@ const corrections: Record<string, { of?: (kind: BillingKind) => boolean, step: S
 
 test.each([
   ['', false],
-  [', even if the first try reaches the server late', true],
+  [', even if the first attempt reaches the server late', true],
 ])('a document that is corrected and saved again after a lost reply is stored once, as corrected%s', async (_name, isLate) => {
   chosenDocument = 'last'
   const [lost, undisturbed] = [await openTestShop(), await openTestShop()]
@@ -181,7 +181,7 @@ test.each([
   }
 })
 
-test('after a lost reply, other products are saved as a second document if the person says so; if they cancel, nothing is saved', async () => {
+test('after a lost reply, other products are saved as a second document if the user says so; if they cancel, nothing is saved', async () => {
   const shop = await openTestShop()
   const countRows = (table: string) => shop.db.get<{ count: number }>(`select count(*) as count from ${table}`)?.count
   const loseReply = async (kind: BillingKind) => {
@@ -197,7 +197,7 @@ test('after a lost reply, other products are saved as a second document if the p
   await pickGoods('goods', 40)(shop, sale)
   expect([await shop.save(sale), countRows('salesorder')]).toEqual(['保存单据成功', 2])
 
-  // The person is also asked which document they mean if they emptied the form after the lost reply and filled it in again.
+  // The user is also asked which document they mean if they emptied the form after the lost reply and filled it in again.
   await loseReply(receipt)
   clearForm(shop.bill, 'salePayment')
   changeForm({ totalAmount: 10 })(shop, receipt)
@@ -212,8 +212,8 @@ test('after a lost reply, other products are saved as a second document if the p
 })
 
 test.each([
-  ['the time of the first try, if its reply was lost', async ({ phone, save }: Shop) => phone.runWithLostReplies(() => save(sale), 'order'), 0],
-  ['the current time, if the server has refused the first try', async ({ api, customer, cash, goods, bill, save }: Shop) => {
+  ['the time of the first attempt, if its reply was lost', async ({ phone, save }: Shop) => phone.runWithLostReplies(() => save(sale), 'order'), 0],
+  ['the current time, if the server has refused the first attempt', async ({ api, customer, cash, goods, bill, save }: Shop) => {
     const SalesOrder = { CustomerID: customer, SettleAccountID: cash, TotalPriceFinal: 10, Pay: 10 }
     await api('POST', '/salesorderinfo', { SalesOrder, SaleOrderProducts: [{ ProductID: goods, Price: 0.2, Amount: 50 }] })
     expect(await save(sale)).toContain('库存数量不足')

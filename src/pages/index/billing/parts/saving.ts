@@ -46,7 +46,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
     return false
   }
 
-  /** If an unanswered form may hold the next document by now, asks which one is meant. Returns false if the person cancels. */
+  /** If an unanswered form may hold the next document by now, asks which one is meant. Returns false if the user cancels. */
   const confirmWhichDocument = async (kind: BillingKind) => {
     const form = bill.forms[kind.form]
     if (!mayAlreadyBeNextDocument(form)) return true
@@ -93,7 +93,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
   }
 
   const continueAfterSave = (kind: BillingKind, afterSave: AfterSave, printed: PrintOrderInfo | undefined, OrderID: number) => {
-    // The person may have left the page meanwhile.
+    // The user may have left the page meanwhile.
     if (afterSave === 'again' || !isOnTop(page)) return
     // Stay on the page if products for the next customer were already scanned, or if a form on another tab was begun.
     const next = hasQueuedCodes() ? kind : kindsWithInput(bill)[0]

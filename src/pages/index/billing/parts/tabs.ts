@@ -14,14 +14,14 @@ const tabs: { hover: Hover, text: string, rights: number[] }[] = [
 
 export const allowedBillingTabs = (may: May) => tabs.filter(({ rights }) => rights.every(may))
 
-/** The buttons of a tab that the person may use. Only sales and purchases have buttons. */
+/** The buttons of a tab that the user may use. Only sales and purchases have buttons. */
 export const allowedButtons = (hover: Hover | undefined, may: May) =>
   billingGroups.flatMap(({ entries }) => entries.filter(entry => entry.hover === hover && may(entry.right)))
 
 export const mayOpenKind = (may: May, { hover, tag }: { hover: Hover, tag?: ButtonTag }) =>
   allowedBillingTabs(may).some(tab => tab.hover === hover) && (!tag || allowedButtons(hover, may).some(button => button.tag === tag))
 
-/** The tab that is open at first. Reservations are only opened if the person chooses them. */
+/** The tab that is open at first. Reservations are only opened if the user chooses them. */
 export const firstTab = (may: May) => allowedBillingTabs(may).find(({ hover }) => hover !== 4)?.hover
 
 export const firstButton = (hover: Hover | undefined, may: May): ButtonTag => allowedButtons(hover, may)[0]?.tag ?? 1

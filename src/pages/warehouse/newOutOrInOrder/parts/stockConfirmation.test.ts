@@ -5,8 +5,8 @@ const waits = (Amount: number) => ({ ItemID: 0, GroupID: 0, ProductID: 7, Produc
 
 test.for([
   ['an unchanged quantity becomes 6 too', 10, 10, 6, 6],
-  ['a typed quantity of 4 stays', 10, 4, 6, 4],
-  ['a typed quantity of 8 is lowered to 6', 10, 8, 6, 6],
+  ['an entered quantity of 4 stays', 10, 4, 6, 4],
+  ['an entered quantity of 8 is lowered to 6', 10, 8, 6, 6],
 ] as const)('if the quantity that waits for confirmation drops from 10 to 6, %s', ([, before, count, now, expected]) => {
   expect(toConfirmLines([waits(now)], [{ ...waits(before), isChosen: false, count }]))
     .toMatchObject([{ Amount: now, isChosen: false, count: expected }])

@@ -39,7 +39,7 @@ export const toShownStockRow = (
     }
   }
   const warehouseID = row.OutWarehouseID ?? row.InWarehouseID
-  // People who look after the warehouse get the page to confirm the products, all others only see them.
+  // Users who look after the warehouse get the page to confirm the products, all others only see them.
   const page = keepingRefusal(warehouseID)
     ? '/pages/warehouse/waitOutInStockDetail/waitOutInStockDetail'
     : '/pages/warehouse/newOutOrInOrder/newOutOrInOrder'

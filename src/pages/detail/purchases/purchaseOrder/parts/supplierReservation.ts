@@ -31,7 +31,7 @@ export const findMissingGoodsLine = ({ Text = '', Values }: Reply, lines: readon
   ? lines.find(({ ProductName, Spec, UnitName }) => [ProductName, Spec || '-', UnitName || '-'].join() === Values?.join())
   : undefined
 
-/** Why the server refused the purchase, with the names of units in the phone's language. */
+/** Why the server refused the purchase, with the names of units in the app's language. */
 export const refusalTxt = (reply: Reply, lines: readonly ReserveOrderProduct[]) => {
   const Values = reply.Values?.map(value => lines.some(({ UnitName }) => UnitName === value) ? unitTxt(String(value)) : value)
   return refusalReason({ ...reply, Values }) || translateTxt('保存失败')
@@ -51,7 +51,7 @@ export const fetchReservationFromSupplier = async (orderID: number, storeID: num
   const freight = await fetchFreight(order)
   if (!freight) return { ret: 0 }
   const items = ReserveOrderProducts.map(line => lineFromStored({ ...line, BarCode: '', UnitID: 0, Spec: line.Spec ?? '' }, undefined, []))
-  // The purchase belongs to the person who receives the products.
+  // The purchase belongs to the user who receives the products.
   const OperatorID = storage.get('loginInfo')?.UserID ?? 0
   const form = formFromStored({ ...order, OperatorID, WarehouseID: 0, Pay: order.EarnestMoney }, items)
   return { ret: 200, Data: { stored, saleShipment: { ...form, otherIncome: purchaseFees(order), PurchaseExpressFeePrice: freight.Pay } } }

@@ -6,15 +6,15 @@ import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosenPart
 import { WalkInRetailCustomer, WalkInSupplier, type Party } from '#src/app/parties/party.ts'
 import { transDate } from '#src/utils/dates.ts'
 
-/** What the billing page stores with each form, beside the document itself. */
+/** What the billing page stores with each form, besides the document itself. */
 interface FormContext {
-  /** The settle account; 0 = the default one. */
+  /** The payment account; 0 = the default one. */
   buttonAccount: number
   /** The `ProductID` of the product that was scanned on the home screen. */
   scanned?: number
   /** Party and product ids of the form when it was last sent. They tell later whether the form still holds the same document. */
   sent?: { party?: Party, goods: number[] }
-  /** Dates that the person chose ahead and that are now today's. They stay when the next day begins. */
+  /** Dates that the user chose ahead and that are now today's. They stay when the next day begins. */
   reached?: Partial<Record<'date' | 'DeliveryDate', string>>
 }
 
@@ -53,9 +53,9 @@ export const newForms = (WarehouseID?: number): BillingForms => {
   }
 }
 
-/** All data of the billing page. They survive a reload. */
+/** All data of the billing page. It survives a reload. */
 export interface BillingState {
-  /** The number of the open tab; undefined if no tab is open, as for a person without the rights. */
+  /** The number of the open tab; undefined if no tab is open, as for a user without the rights. */
   hover?: Hover
   saleButtonTag: ButtonTag
   purchaseButtonTag: ButtonTag

@@ -32,17 +32,17 @@ type Brief = [number, number, string?]
 const bottles = ([count, price, Spec = '']: Brief) => water(count, price, { Spec })
 const brief = (lines?: CartLine[]) => lines?.map(({ count, price, Spec }) => Spec ? [count, price, Spec] : [count, price])
 
-// Columns: the cart; quantity, price and size on the sheet; what is typed there; the cart afterwards. If there is a
-// last column, the person can choose between two results. The usual price is 1.50.
+// Columns: the cart; quantity, price and size on the sheet; what is entered there; the cart afterwards. If there is a
+// last column, the user can choose between two results. The usual price is 1.50.
 test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
   ['saving without any input adds one piece of a new product', [], [0, 1.5], {}, [[1, 1.5]]],
   ['a quantity and a price add a line for a new product', [], [0, 1.5], { count: 5, price: 1.2 }, [[5, 1.2]]],
   ['a quantity changes the product\'s line', [[3, 1.5]], [3, 1.5], { count: 5 }, [[5, 1.5]]],
   ['a price changes the product\'s line, which keeps its quantity', [[10, 1.5]], [10, 1.5], { price: 1.8 }, [[10, 1.8]]],
   ['a size changes the product\'s line, which keeps its quantity', [[2, 1.5]], [2, 1.5], { Spec: '大瓶' }, [[2, 1.5, '大瓶']]],
-  ['the first line\'s price can be typed for the second line, and both stay separate', [[5, 1.5], [1, 1.2]], [1, 1.2], { price: 1.5 }, [[5, 1.5], [1, 1.5]]],
-  ['a quantity with another price changes the line or adds one, as the person chooses', [[10, 1.5]], [10, 1.5], { count: 4, price: 1.8 }, [[4, 1.8]], [[10, 1.5], [4, 1.8]]],
-  ['a quantity with another size changes the line or adds one, as the person chooses', [[10, 1.5, '小瓶']], [10, 1.5, '小瓶'], { count: 4, Spec: '大瓶' },
+  ['the first line\'s price can be entered for the second line, and both stay separate', [[5, 1.5], [1, 1.2]], [1, 1.2], { price: 1.5 }, [[5, 1.5], [1, 1.5]]],
+  ['a quantity with another price changes the line or adds one, as the user chooses', [[10, 1.5]], [10, 1.5], { count: 4, price: 1.8 }, [[4, 1.8]], [[10, 1.5], [4, 1.8]]],
+  ['a quantity with another size changes the line or adds one, as the user chooses', [[10, 1.5, '小瓶']], [10, 1.5, '小瓶'], { count: 4, Spec: '大瓶' },
     [[4, 1.5, '大瓶']], [[10, 1.5, '小瓶'], [4, 1.5, '大瓶']]],
   ['the price 0 adds a gift beside a paid line', [[10, 1.5]], [10, 1.5], { price: 0 }, [[10, 1.5], [1, 0]]],
   ['the price 0 adds another gift line beside the first one', [[10, 1.5], [1, 0]], [10, 1.5], { count: 2, price: 0 }, [[10, 1.5], [1, 0], [2, 0]]],
@@ -59,7 +59,7 @@ test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
 test.each([
   ['the first price of a product without one changes its line', [water(10, 0)], water(0, 0), { count: 10, price: 96 }, prices, [[10, 96]]],
   ['in a quote, another price with a quantity changes the product\'s only line', [water(3)], water(0), { count: 100, price: 1.2, Spec: '大瓶' }, offer, [[100, 1.2, '大瓶']]],
-  ['in a cart where only quantities matter, a typed price of 0 changes the product\'s line instead of adding a gift', [water(3)], water(0), { count: 5, price: 0 }, counts, [[5, 0]]],
+  ['in a cart where only quantities matter, a manual price of 0 changes the product\'s line instead of adding a gift', [water(3)], water(0), { count: 5, price: 0 }, counts, [[5, 0]]],
 ])('%s', (_, cart, goods, typed, mode, expected) => {
   const held = findLineToIncrease(cart, goods, mode)
   const { changed, added } = cartsWithLineChangedOrAdded(cart, { ...withPriceAndSpecFrom(goods, held), ...typed }, held, mode)
@@ -88,6 +88,6 @@ test.each([
 
 test('the amount of a cart is the exact sum of its rounded lines', () => {
   expect(summarizeCart([water(3, 0.1), water(1, 0.2), water(0.5, 2.345)])).toEqual({ count: 4.5, money: 1.67 })
-  // Each line is rounded by itself, as in the document.
+  // Each line is rounded on its own, as in the document.
   expect(summarizeCart([water(0.5, 0.25), water(0.5, 0.25, { Spec: '1L' })])).toEqual({ count: 1, money: 0.26 })
 })

@@ -11,8 +11,8 @@ import { priceKinds, type PickerMode, type PriceKind } from './pickerMode.ts'
 type Prices = Pick<Product, (typeof priceKinds)[PriceKind]['field'] | 'LastPaid'>
 
 /**
- * The price of a product: the customer's quote, or else the price for this type of customer, or else the retail price. For
- * suppliers it is the purchase price.
+ * The price of a product: the customer's quote, otherwise the price for this type of customer, otherwise the retail price.
+ * For suppliers it is the purchase price.
  */
 export const quotedOrUsualPrice = (goods: Prices, kind: PriceKind, quoted?: number) =>
   twoDecimal(quoted || (kind === 'purchase' ? buyingPrice(goods) : goods[priceKinds[kind].field] || goods.RetailPrice))
@@ -33,7 +33,7 @@ export const newCartLine = (goods: Product, { prices }: Pick<PickerMode, 'prices
 })
 
 /**
- * Updates a line of the cart with the latest data of its product. Typed values stay. If the price is one of the product's
+ * Updates a line of the cart with the latest data of its product. Entered values stay. If the price is one of the product's
  * own, such as the wholesale price, it is updated too.
  */
 export const refreshCartLine = (line: CartLine, goods: LatestGoods, mode: Pick<PickerMode, 'prices'>, offer?: CustomerOffer): CartLine => {
@@ -79,17 +79,17 @@ export const withCount = (lines: CartLine[], goods: CartLine, count: number, mod
   return withCount(lines.filter(other => other !== line), goods, count, mode)
 }
 
-/** The line that is changed if this price is typed. A gift beside paid products becomes a line of its own. */
+/** The line that is changed if this price is entered. A gift beside paid products becomes a line of its own. */
 const findLineToChange = (lineInCart: CartLine | undefined, price: number, { countsOnly, isOffer }: CartMode) =>
   countsOnly || isOffer || price || !lineInCart?.price ? lineInCart : undefined
 
-/** The quantity if none is typed: that of the changed line, or 1 for a new line. */
+/** The quantity if none is entered: that of the changed line, or 1 for a new line. */
 export const defaultCount = (lineInCart: CartLine | undefined, price: number, mode: CartMode) =>
   findLineToChange(lineInCart, price, mode)?.count || 1
 
 /**
- * The cart after something was typed on the sheet of a product, which changes the line (`changed`) or adds one (`added`). If
- * a quantity was typed together with another price or size, both are possible, and the person has to choose.
+ * The cart after something was entered on the sheet of a product, which changes the line (`changed`) or adds one (`added`). If
+ * a quantity was entered together with another price or size, both are possible, and the user has to choose.
  */
 export const cartsWithLineChangedOrAdded = (
   lines: CartLine[],

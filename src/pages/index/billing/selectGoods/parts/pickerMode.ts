@@ -41,7 +41,10 @@ const findPriceKind = (column: string | undefined, from: string, isForCustomer: 
   return column === '1' ? 'wholesale' : 'retail'
 }
 
-/** Reads how the picker works from the address of the page. If the previous page passed no cart, the picker shows retail prices. */
+/**
+ * Reads how the picker works from the address of the page. If the previous page passed no cart, a purchase shows purchase
+ * prices, and everything else retail prices.
+ */
 export const toPickerMode = (options: Readonly<Partial<Record<string, string>>>, hasCart: boolean): PickerMode => {
   const { from = '', fromPage, type, customerid, warehouseID } = options
   const startsOffer = options.formDetail === 'true'

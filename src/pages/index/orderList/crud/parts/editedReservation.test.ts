@@ -21,7 +21,7 @@ const customer: ChosenCustomer = { CustomerID: 3, Name: '周建华', CustomerTyp
 const wholesale: ChosenCustomer = { ...customer, CustomerID: 4, CustomerType: 1 }
 const agent: ChosenCustomer = { ...customer, CustomerID: 5, CustomerType: 2 }
 
-/** A reservation of two pieces at 80 and two gifts. For the first line, 3 pieces at 70 were typed since. */
+/** A reservation of two pieces at 80 and two gifts. For the first line, 3 pieces at 70 were entered since. */
 const typed = (): EditedReservation => {
   const stored = { ReserveOrder, ReserveOrderProducts: [line(1, 80), line(2, 0)] }
   const form = toEditedForm(stored, [])
@@ -30,7 +30,7 @@ const typed = (): EditedReservation => {
 }
 
 test.each<[string, ChosenCustomer[], number[]]>([
-  ['the same customer again keeps its typed price and its gift', [customer], [70, 0]],
+  ['the same customer again keeps its manual price and its gift', [customer], [70, 0]],
   ['a wholesale customer gets the wholesale price and keeps its gift', [wholesale], [90, 0]],
   ['an agent gets the agent price and keeps its gift', [agent], [85, 0]],
   ['other customers and then the first one again gets its stored price and keeps its gift', [wholesale, agent, customer], [80, 0]],
@@ -42,7 +42,7 @@ test.each<[string, ChosenCustomer[], number[]]>([
   expect(toReservationRequest(order).ReserveOrderProducts.map(({ IsTyped }) => IsTyped)).toEqual([prices[0] === 70, false])
 })
 
-test('a line that another person has deleted from a reservation is ordered again if its quantity was changed on this phone', () => {
+test('a line that another user has deleted from a reservation is ordered again if its quantity was changed on this phone', () => {
   const order = typed()
   const loaded = { ...order, pageItem: toEditedForm(order.stored, []) }
   const stored = { ReserveOrder, ReserveOrderProducts: [line(2, 0)] }

@@ -62,7 +62,7 @@ export const readEditedReservation = async (orderID: number): Promise<Reply<Edit
   }
 }
 
-/** The latest reservation, which another person has changed, with what was typed on this phone. */
+/** The latest reservation, which another user has changed, with what was entered on this phone. */
 export const mergeReservation = (latest: EditedReservation, { loaded, typed }: LocalEdit<EditedReservation>): EditedReservation => {
   const { customer, SettleAccountID } = applyEdit(latest, { loaded, typed })
   return {
@@ -137,7 +137,7 @@ export const orderedAndPendingTotals = (reservation: EditedReservation) => {
 
 /**
  * The label of a line's quantity. Usually the quantity is what is still to be delivered. For a line that was delivered
- * completely, the label says so or, after another quantity was typed, that this is the new total.
+ * completely, the label says so or, after another quantity was entered, that this is the new total.
  */
 export const pendingOrTotalLabel = ({ stored }: EditedReservation, { OrderProductID, count }: BillLine) => {
   const line = stored.ReserveOrderProducts.find(each => each.OrderProductID === OrderProductID)

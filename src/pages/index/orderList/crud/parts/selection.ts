@@ -29,7 +29,7 @@ const toChosenLine = (line: ReserveOrderProduct, units: Unit[]): ChosenLine => {
   return { ...pending, ordered: line.Amount, isChecked: pending.waitSend > 0 }
 }
 
-/** `chosen` is called when the reply arrives, since people can change their selection until then. */
+/** `chosen` is called when the reply arrives, since the user can change the selection until then. */
 export const readReservation = async (orderID: number, chosen: () => readonly ChosenLine[]): Promise<Reply<Reservation>> => {
   const [reply, { Data: sales = [] }, { Data: units = [] }] = await Promise.all([
     httpReserveOrder.getReserveOrderInfo(orderID), httpReserveOrder.getSalesDetailList(orderID), httpProduct.getUnits(),
@@ -55,20 +55,20 @@ export const restoreSelection = (lines: readonly ChosenLine[], oldLines: readonl
   const chosen = oldLines.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
   if (!chosen) return line
   const { waitSend } = line
-  // People can deliver more than was ordered, but not what others have delivered meanwhile.
+  // Users can deliver more than was ordered, but not what others have delivered meanwhile.
   const maxCount = waitSend < chosen.waitSend ? waitSend : Infinity
   const count = chosen.count === chosen.waitSend ? waitSend : Math.min(chosen.count, maxCount)
   return { ...withCount(line, count), isChecked: count > 0 && (chosen.isChecked || !chosen.waitSend) }
 })
 
-/** Lowers the quantity to deliver by 1. At 0 the line isn't selected any more. */
+/** Lowers the quantity to deliver by 1. At 0 the line is no longer selected. */
 export const withOneLess = (line: ChosenLine) => {
   const next = withCount(line, Math.max(0, sum([line.count, -1])))
   return { ...next, isChecked: line.isChecked && next.count > 0 }
 }
 
 /**
- * Raises the quantity to deliver by 1, up to the rest of the line. A larger quantity has to be typed. A line that was at 0
+ * Raises the quantity to deliver by 1, up to the rest of the line. A larger quantity has to be entered. A line that was at 0
  * gets selected.
  */
 export const withOneMore = (line: ChosenLine) => ({

@@ -52,7 +52,7 @@ test.each<[string, DeliveryForm, string | undefined]>([
   ['worth 99,999,999.99 only needs a confirmation that it isn\'t paid', delivery(0, known, [line(99_999_999.99)]), 'siml_实收小于应收'],
 ])('a delivery %s', (_, sent, text) => expect(refusalOrQuestion(sent)).toBe(text))
 
-test('a delivery whose reservation was changed by others drops what they delivered, adds what they added, and keeps what was typed', () => {
+test('a delivery whose reservation was changed by others drops what they delivered, adds what they added, and keeps what was entered', () => {
   const sent = { ...delivery(40, known, [line(10, 6, 1), line(5, 3, 2), line(8, 4, 3)]), left: [line(7, 9, 4)] }
   const typed = { ...sent, form: { ...sent.form, Remarks: '送到后门', items: [line(9, 6, 1), line(5, 3, 2), line(8, 7, 3)] } }
   const order = { Version: 4, RemainEarnestMoney: 10, Desc: '周五送', OperatorID: 7, SettleAccountID: 2 }
@@ -83,7 +83,7 @@ test('a delivery whose reservation got another customer has that customer\'s dis
   expect(withAnotherCustomer(typed, member).form).toMatchObject({ amountReceivable: 180, memberDebit: 53.7 })
 })
 
-test('a typed discount of a delivery stays if others deliver a part, and ends if they add products', () => {
+test('a manual discount of a delivery stays if others deliver a part, and ends if they add products', () => {
   const sent = delivery(0, known, [line(10, 6, 1)])
   const half = { ...sent, form: withRate(sent.form, 50, deliveryPaymentTerms(sent)) }
   const order = { Version: 4, RemainEarnestMoney: 0, Desc: '', OperatorID: 1, SettleAccountID: 1 }

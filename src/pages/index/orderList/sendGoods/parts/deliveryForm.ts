@@ -17,7 +17,7 @@ import { copy } from '#src/utils/lists.ts'
 /** The form with which products of a reservation are delivered. It is saved as a sale. */
 export interface DeliveryForm extends Omit<Delivery, 'remark' | 'operatorId'> {
   form: GoodsForm
-  /** The form before anything was typed. */
+  /** The form before anything was entered. */
   start: GoodsForm
   isSaved?: boolean
 }
@@ -48,7 +48,7 @@ export const newDelivery = (
 
 type LatestReservation = Pick<ReserveOrder, 'Version' | 'RemainEarnestMoney' | 'Desc' | 'OperatorID' | 'OperatorName' | 'SettleAccountID'>
 
-/** The values that change with the reservation, unless the person has typed others. */
+/** The values that change with the reservation, unless the user has entered others. */
 const pickLineValues = ({ price, Description = '' }: BillLine) => ({ price, Description })
 const pickHeaderValues = ({ Remarks, OperatorID }: GoodsForm) => ({ Remarks, OperatorID })
 
@@ -58,7 +58,7 @@ const findReservedLine = ({ OrderProductID, ProductID }: BillLine, lines: readon
 
 /**
  * The quantity to deliver after others have changed how much is left (`previousRest`, `latestRest`): the whole rest, unless
- * another quantity was typed. A typed quantity stays, but if others have delivered some, it can't exceed the rest.
+ * another quantity was entered. An entered quantity stays, but if others have delivered some, it can't exceed the rest.
  */
 const adjustCountToRest = (typedCount: number, previousRest: number, latestRest: number) => {
   if (typedCount === previousRest) return latestRest
@@ -67,7 +67,7 @@ const adjustCountToRest = (typedCount: number, previousRest: number, latestRest:
 
 /**
  * Merges the form with a reservation that others have changed or delivered from. What they delivered isn't delivered again,
- * what they added is included, and everything that wasn't typed here follows the reservation.
+ * what they added is included, and everything that wasn't entered here follows the reservation.
  */
 export const withLatestReservation = (delivery: DeliveryForm, order: LatestReservation, latestLines: ReservedLine[]): DeliveryForm => {
   const { Version, RemainEarnestMoney = 0, SettleAccountID: accountId, Desc, OperatorID, OperatorName: operatorName } = order
@@ -103,7 +103,7 @@ export const withLatestReservation = (delivery: DeliveryForm, order: LatestReser
 
 /**
  * Changes the customer of the delivery, since the reservation has another one now. The new customer's discount applies, and
- * what was typed for the old customer's card and points is dropped.
+ * what was entered for the old customer's card and points is dropped.
  */
 export const withAnotherCustomer = ({ form, ...delivery }: DeliveryForm, customer: ChosenCustomer): DeliveryForm => {
   const terms = deliveryPaymentTerms({ ...delivery, customer })

@@ -30,7 +30,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
   })
   resume(delivery.form)
 
-  /** Whether the stock is sufficient. If not, the person is told what is missing. */
+  /** Whether the stock is sufficient. If not, the user is told what is missing. */
   const isInStock = async () => {
     // After a lost reply, the sale may already have taken its products from the stock. Only the server can tell.
     if (delivery.form.isUnanswered) return true
@@ -51,7 +51,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
       })),
     })
     if (!refusal) return true
-    // If the reservation has changed, another person may just have delivered these products. Send the sale anyway, since the
+    // If the reservation has changed, another user may just have delivered these products. Send the sale anyway, since the
     // server then refuses it with this reason.
     const { Data: order } = await whileSaving(() => httpReserveOrder.getReserveOrderInfo(delivery.orderId))
     if (order && order.ReserveOrder.Version !== delivery.Version) return true
@@ -69,14 +69,14 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
   }
 
   /**
-   * Updates the form after a refusal: the customer's balances and, if another person has changed the reservation or
+   * Updates the form after a refusal: the customer's balances and, if another user has changed the reservation or
    * delivered from it (`isConflict`), what is left to deliver.
    */
   const refreshDelivery = async (isConflict: boolean) => {
     const [{ Data }, { Data: units = [] }] = isConflict
       ? await Promise.all([httpReserveOrder.getReserveOrderInfo(delivery.orderId), httpProduct.getUnits()])
       : [{}, {}]
-    // After a lost reply, the sale may already be saved and have changed these data itself, so everything typed stays.
+    // After a lost reply, the sale may already be saved and have changed this data itself, so all input stays.
     if (delivery.form.isUnanswered) {
       if (Data) delivery.Version = Data.ReserveOrder.Version
       return
@@ -97,8 +97,8 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
 
   return ignoreWhileRunning(async () => {
     const { form, accountId } = delivery
-    // `MemberCard` may read the latest card balance during the checks. If less money was left than the typed payment, it has
-    // told the person and replaced the form: they have to press again.
+    // `MemberCard` may read the latest card balance during the checks. If less money was left than the entered payment, it has
+    // told the user and replaced the form: they have to press again.
     if (!await passesAllChecks() || delivery.form !== form) return
     const choices = {
       OperatorID: form.OperatorID,

@@ -14,7 +14,7 @@ export const shopOrderTabs: { value: ShopOrderStatus, text: string }[] = txt([
   { value: 2, text: '待收货' },
 ])
 
-/** The text that people copy to send an order to a courier. */
+/** The text that the user copies to send an order to a courier. */
 export const deliveryText = ({
   ShopOrder: { ReceivesAddress, ReceiverPhone },
   ShopOrderProductList: lines,

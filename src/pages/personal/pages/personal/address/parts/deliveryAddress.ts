@@ -40,7 +40,7 @@ export const findAreasBelow = (areas: readonly Area[], places: readonly string[]
 }
 
 /**
- * On phones in Chinese, every address counts as Chinese. In other languages, an address without a province is abroad, and
+ * With the app in Chinese, every address counts as Chinese. In other languages, an address without a province is abroad, and
  * `address` holds all of it.
  */
 export const isChineseAddress = ({ places }: Delivery) => !getLanguage().hasWordSpaces || places.length > 0

@@ -54,7 +54,7 @@ export const tabs: Record<1 | 2, Tab> = {
 export const settingRefusal = (setting: SettingForm, tab: 1 | 2) =>
   tabs[tab].fields.find(({ name }) => setting[name] === undefined)?.missing
 
-/** A stored 0 means that the value was never set, so its field is empty. A typed 0 is accepted. */
+/** A stored 0 means that the value was never set, so its field is empty. An entered 0 is accepted. */
 export const toSettingForm = (setting: MemberSetting): SettingForm => {
   const shown: SettingForm = { ...setting }
   for (const { name } of [...tabs[1].fields, ...tabs[2].fields]) if (!shown[name]) delete shown[name]

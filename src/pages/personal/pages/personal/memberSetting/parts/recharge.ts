@@ -10,7 +10,7 @@ export const operations = txt({
   refund: { title: '会员退款', name: '退款', money: '退款金额', points: '扣减积分', done: '退款成功', failed: '退款失败' },
 })
 
-/** The typed values. They have no minus sign, even if `operation` is a refund. */
+/** The entered values. They have no minus sign, even if `operation` is a refund. */
 export interface RechargeForm {
   operation: Operation
   customer?: ChosenCustomer
@@ -33,7 +33,7 @@ export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, settleAccountID?: num
 /** Whether a refund is higher than the card's balance that the phone knows. */
 export const isOverdrawn = ({ operation, customer, Pay = 0 }: RechargeForm) => operation === 'refund' && (customer?.CardBalance ?? 0) < Pay
 
-/** A refund has a negative `Pay`. `MayOverdraw` is sent only after the person has confirmed that the refund exceeds the balance. */
+/** A refund has a negative `Pay`. `MayOverdraw` is sent only after the user has confirmed that the refund exceeds the balance. */
 export const toRechargeRequest = (form: RechargeForm, settleAccountID: number): MemberRecharge => {
   const { operation, customer, Pay = 0, GrantMoney = 0, GrantPoints = 0 } = form
   const isRefund = operation === 'refund'
