@@ -36,10 +36,7 @@ const findDetector = async () => {
 export const createCodeReader = async () => {
   const detector = await findDetector()
   if (!detector) return undefined
-  return async (picture: HTMLCanvasElement | HTMLVideoElement) => {
-    const [pictureWidth, pictureHeight] = picture instanceof HTMLVideoElement
-      ? [picture.videoWidth, picture.videoHeight]
-      : [picture.width, picture.height]
+  return async (picture: HTMLCanvasElement) => {
     const codes = await detector.detect(picture).catch((error: unknown) => {
       // A reader that has failed is not used again: the next scan creates a new one.
       cachedDetector = undefined
@@ -48,7 +45,7 @@ export const createCodeReader = async () => {
     const found = codes.map(({ rawValue, format, boundingBox: { x, y, width, height } }) => {
       const code: ScannedCode = { result: rawValue, scanType: format.toUpperCase() }
       /** Distance from the middle of the picture to the middle of the code. */
-      const offset = [x + width / 2 - pictureWidth / 2, y + height / 2 - pictureHeight / 2] as const
+      const offset = [x + width / 2 - picture.width / 2, y + height / 2 - picture.height / 2] as const
       return { code, offset, length: Math.max(width, height) }
     })
     return found.sort((a, b) => Math.hypot(...a.offset) - Math.hypot(...b.offset))[0]
@@ -59,7 +56,7 @@ type FindCode = NonNullable<Awaited<ReturnType<typeof createCodeReader>>>
 
 /** Draws the part of a picture around a point, enlarged by `zoom`, but with at most `longest` pixels on its longer side. */
 const cropPicture = (
-  picture: HTMLVideoElement | ImageBitmap, [x, y]: readonly [number, number], [width, height]: readonly [number, number],
+  picture: HTMLCanvasElement | ImageBitmap, [x, y]: readonly [number, number], [width, height]: readonly [number, number],
   longest: number, zoom = 1,
 ) => {
   const scale = Math.min(zoom, longest / Math.max(width, height))
@@ -79,19 +76,24 @@ const cropPicture = (
 }
 
 /**
- * Enlarges the code that was found and reads it again: a parcel number that is small in the picture may be read as another
- * number. QR codes correct such errors themselves, and in a grainy picture a second reading would miss some.
+ * Finds the code in `picture`, which shows the middle of `source` reduced by `scale`. Then enlarges the code and reads it again:
+ * a parcel number that is small in the picture may be read as another number. QR codes correct such errors themselves, and in a
+ * grainy picture a second reading would miss some.
  */
-const rereadFoundCode = async (
-  code: ScannedCode, picture: HTMLVideoElement | ImageBitmap, middle: readonly [number, number], length: number, find: FindCode,
-) => code.scanType === 'QR_CODE' ? code : (await find(cropPicture(picture, middle, [1.3 * length, 1.3 * length], 1400, 2)))?.code
+const readCode = async (picture: HTMLCanvasElement, source: HTMLCanvasElement | ImageBitmap, scale: number, find: FindCode) => {
+  const found = await find(picture)
+  if (!found || found.code.scanType === 'QR_CODE') return found?.code
+  const middle = [source.width / 2 + found.offset[0] / scale, source.height / 2 + found.offset[1] / scale] as const
+  const length = 1.3 * found.length / scale
+  return (await find(cropPicture(source, middle, [length, length], 1400, 2)))?.code
+}
 
-/** Reads the code in the current picture of the camera. */
-export const readCodeInVideoFrame = async (video: HTMLVideoElement, find: FindCode) => {
-  const found = await find(video)
-  if (!found) return undefined
-  const middle = [video.videoWidth / 2 + found.offset[0], video.videoHeight / 2 + found.offset[1]] as const
-  return rereadFoundCode(found.code, video, middle, found.length, find)
+/** Reads the code in the current picture of the camera. `canvas` holds this picture, since the video goes on during the reading. */
+export const readCodeInVideoFrame = (video: HTMLVideoElement, canvas: HTMLCanvasElement, find: FindCode) => {
+  canvas.width = video.videoWidth
+  canvas.height = video.videoHeight
+  canvas.getContext('2d', { willReadFrequently: true })?.drawImage(video, 0, 0)
+  return readCode(canvas, canvas, 1, find)
 }
 
 /**
@@ -104,15 +106,11 @@ const searchAreas = [[1 / 2, 1200], [1, 1000], [1 / 3, 1400], [1, 1600]] as cons
 /** Reads the code in a photo. A small code is also found, if it is near the middle. */
 export const readCodeInPhoto = async (file: Blob, find: FindCode) => {
   const photo = await createImageBitmap(file)
-  const [x, y] = [photo.width / 2, photo.height / 2]
+  const middle = [photo.width / 2, photo.height / 2] as const
   try {
     for (const [part, longest] of searchAreas) {
-      const picture = cropPicture(photo, [x, y], [photo.width * part, photo.height * part], longest)
-      const found = await find(picture)
-      if (!found) continue
-      const scale = photo.width * part / picture.width
-      const middle = [x + found.offset[0] * scale, y + found.offset[1] * scale] as const
-      const code = await rereadFoundCode(found.code, photo, middle, found.length * scale, find)
+      const picture = cropPicture(photo, middle, [photo.width * part, photo.height * part], longest)
+      const code = await readCode(picture, photo, picture.width / (photo.width * part), find)
       if (code) return code
     }
     return undefined
