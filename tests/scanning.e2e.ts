@@ -193,6 +193,21 @@ test('without https, a product can be added to a sale by taking a photo of its b
   await expectText('总计金额￥3.20')
 })
 
+test('without https, no other photo can be taken until the first one has been read', async () => {
+  const { page, photograph, tap } = await openWithCamera('/pages/index/index')
+  const cameraButton = page.getByRole('button', { name: '拍照' })
+  const readerReleased = Promise.withResolvers<void>()
+  await page.route('**/*.wasm', async file => {
+    await readerReleased.promise
+    await file.continue()
+  })
+  await photograph('No code', () => tap('扫码'))
+  await page.getByText('加载中...').waitFor()
+  expect(await cameraButton.isVisible()).toBe(false)
+  readerReleased.resolve()
+  await cameraButton.waitFor()
+})
+
 test('without https, the code in a photo fills the search or the number field of the page', async () => {
   const { screen, openInsecurely, photograph, tap, expectPage } = await openWithCamera('/pages/index/index')
   for (const route of [
