@@ -208,6 +208,13 @@ test('without https, no other photo can be taken until the first one has been re
   await cameraButton.waitFor()
 })
 
+test('without https, the scanner stays open with a notice if the app can\'t load the file that reads photos', async () => {
+  const { page, photograph, tap } = await openWithCamera('/pages/index/index')
+  await page.route('**/*.wasm', file => file.abort())
+  await photograph('No code', () => tap('扫码'))
+  await page.getByRole('alert').getByText('网络异常，请稍后再试').waitFor()
+})
+
 test('without https, the code in a photo fills the search or the number field of the page', async () => {
   const { screen, openInsecurely, photograph, tap, expectPage } = await openWithCamera('/pages/index/index')
   for (const route of [
