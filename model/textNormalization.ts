@@ -39,8 +39,11 @@ export const isRightToLeft = (text: string) => /^\P{Script=Han}*\p{Script=Arabic
  */
 const sizePattern = /(?:\+86\s)?\b\d{3,4}(?:\s\d{4}){2,}\b|[¥￥]?\d[\d.,:：]*(?:[%°]|\s?[-–~×*+/@]\s?(?=\d)|[-–~×*+/@]?(?=[\p{Script=Latin}\p{Script=Han}])|\s(?=[a-z]{1,2}\b))/giu
 
-/** Finds the blank between a size and a quantity that belongs to the Uyghur word after it: "250ml 24 قۇتا". */
-const quantityPattern = /(\d(?:[^\s\d]+\d*| [kcm]?[glm])) (?=\d{1,3}[ -]?\p{Script=Arabic})/giu
+/**
+ * Finds the blank between a size and a quantity that belongs to the Uyghur word after it: "250ml 24 قۇتا". Words that end
+ * in Chinese don't count as sizes: "2单元 301" is part of an address.
+ */
+const quantityPattern = /(\d(?:[^\s\d\p{Script=Han}]+\d*| [kcm]?[glm])) (?=\d{1,3}[ -]?\p{Script=Arabic})/giu
 
 /**
  * Keeps sizes in Uyghur text in their order: without that, 150×200cm is shown as 200cm×150. Also keeps the hyphen of
@@ -49,8 +52,8 @@ const quantityPattern = /(\d(?:[^\s\d]+\d*| [kcm]?[glm])) (?=\d{1,3}[ -]?\p{Scri
  */
 export const addDirectionMarks = (text: string, wholeText = text) => isUyghur(wholeText)
   ? text
-      // Keeps a size apart from the quantity after it. But in a Chinese text such as "2单元 301 ئابلىز", the number belongs to
-      // the words before it.
+      // Keeps a size apart from the quantity after it. But in a Chinese text such as "人民路18-2 301 ئابلىز", the number belongs
+      // to the words before it.
       .replace(quantityPattern, isRightToLeft(wholeText) ? '$1 \u200f' : '$&')
       .replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060')
       .replace(sizePattern, '\u200e$&')

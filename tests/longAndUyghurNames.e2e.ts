@@ -242,7 +242,8 @@ test('sizes and phone numbers between Uyghur words read from left to right', asy
     ['قەغەز 210*297 500 ۋاراق', '', '500 210*297'],
     ['شەربەت 250ml 24 قۇتا', '', '24 250ml'],
     ['پاكېت 30 x 40 cm 100 دانە', '', '100 30 x 40 cm'],
-    ['3号楼 2单元 301 ئابلىز', '', '3号楼 2单元 301'],
+    ['人民路18-2 301 ئابلىز', '', '人民路18-2 301'],
+    ['ئادىلغا 3号楼 2单元 301 ئەۋەتىڭ', '', '3号楼 2单元 301'],
     // Numbers between Latin words keep their place.
     ['كاكاۋ Super 3 in 1 خالتا', '', 'Super 3 in 1'],
     ['iPhone 15 Pro 256GB تېلېفون', '', 'iPhone 15 Pro 256GB'],
