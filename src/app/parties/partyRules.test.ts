@@ -25,6 +25,7 @@ it.each([
   ['张三 +86 138 1234 5678 518000 广东省深圳市', { Linkman: '张三', Mobile: '13812345678', Address: '518000 广东省深圳市' }],
   ['Chị Lan 0903 123 456 12 Lê Lợi', { Linkman: 'Chị Lan', Mobile: '0903123456', Address: '12 Lê Lợi' }],
   ['王路，13812345678，杭州市文三路1号', { Linkman: '王路', Mobile: '13812345678', Address: '杭州市文三路1号' }],
+  ['张三 \u202a13812345678\u202c 杭州市文三路1号', { Linkman: '张三', Mobile: '13812345678', Address: '杭州市文三路1号' }],
   ['0571-88888888', {}],
 ])('the copied text "%s" gives the contact %j (a number alone gives none)', (text, contact) => {
   expect(parseContact(text)).toEqual(contact)

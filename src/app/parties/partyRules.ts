@@ -1,3 +1,4 @@
+import { removeInvisibleCharacters } from '#model/textNormalization.ts'
 import { getLanguage } from '#src/app/language.ts'
 import { initials } from '#src/utils/initials.ts'
 import { isEmojiCharacter, limitBH, toLocalMobile } from '#src/utils/inputs.ts'
@@ -61,7 +62,7 @@ const splitAtBlanks = (text: string) => text.split(/\s+/).reduce<string[]>((part
  * there are none, by blanks.
  */
 export const parseContact = (copied: string): Partial<Contact> => {
-  const text = copied.replace(groupedMobile, number => number.replace(/[\s.]/g, ''))
+  const text = removeInvisibleCharacters(copied).replace(groupedMobile, number => number.replace(/[\s.]/g, ''))
   const comma = /[,，،]/.exec(text)?.[0] ?? ''
   const parts = (comma ? text.split(/[,，،]/) : splitAtBlanks(text)).map(part => part.trim()).filter(Boolean)
   if (!comma && parts.length < 2) return {}
