@@ -4,6 +4,7 @@ import App from '#src/App.vue'
 import { loadMissingLanguage } from '#src/app/changeLanguage.ts'
 import { initLanguage } from '#src/app/language.ts'
 import { restoreAndSyncTabSignIn } from '#src/app/account/loginInfo.ts'
+import { cleanCopiedText } from '#src/device/clipboard.ts'
 import { keepCodesOverReload } from '#src/device/scannedCodes.ts'
 import { listenToHandScanner } from '#src/device/handScanner.ts'
 import { trackFirstTapOrKey } from '#src/runtime/loadChunk.ts'
@@ -40,6 +41,7 @@ blockKeysWhileSaving()
 ignoreHeldKeys()
 listenToHandScanner()
 keepCodesOverReload()
+cleanCopiedText()
 await initLanguage(isOpenedByLink())
 createApp(App).mount('#app')
 void loadMissingLanguage()

@@ -291,6 +291,17 @@ test('a Chinese address that is copied from a record in the Uyghur app contains 
   expect(await phone.locator(`${topPage} textarea`).inputValue()).toBe('喀什市人民路18号')
 })
 
+test('an address with a Uyghur word that is copied from a record contains no invisible characters', async () => {
+  const Address = '喀什市人民路18号 3单元 301 ئابلىز'
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老王', Address })
+  const phone = await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, store.owner, {
+    isMobile: false, hasTouch: false, permissions: ['clipboard-read', 'clipboard-write'],
+  })
+  await phone.locator(`${topPage} textarea`).click({ clickCount: 3, force: true })
+  await phone.keyboard.press('ControlOrMeta+c')
+  expect(await phone.evaluate(() => navigator.clipboard.readText())).toBe(Address)
+})
+
 test('a Uyghur remark runs from right to left in its field, even if the app is in Chinese', async () => {
   const orderID = await store.sell(await store.addGoods({ ProductName: 'نان', Amount: 9 }), 1, 2, { Desc: 'ئەتە 2 خالتا (25kg) ئەۋەتىڭ' })
   const phone = await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
