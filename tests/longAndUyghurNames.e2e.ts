@@ -262,13 +262,15 @@ test('sizes and phone numbers between Uyghur words read from left to right', asy
   expect(faults).toEqual([])
 })
 
-test('a house number such as 18-2-301 after a Uyghur name reads from left to right, and so does a product\'s size', async () => {
+test('a number such as 18-2-301 reads from left to right in a Uyghur name of a customer or account and in a product\'s size', async () => {
+  site.db.update('settleaccount', { SettleAccountName: 'بانكا 18-2-301' }, { StoreID: store.StoreID, SettleAccountID: 1 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: 'ئادىل 18-2-301' })
   const orderID = await store.sell(await store.addGoods({ ProductName: '馕', Spec: 'رەخت 18*2*301', Amount: 9 }), 1, 2, { CustomerID })
   for (const [page, word] of [
     [`/pages/share/shareSalesOrder?orderID=${orderID}`, 'ئادىل'],
     [`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, 'ئادىل'],
     ['/pages/goods/goods', 'رەخت'],
+    ['/pages/index/billing/billing?saleButtonTag=3', 'بانكا'],
   ] as const) {
     const phone = await store.openPage(page)
     expect(await readFromLeft(phone.locator(topPage).getByText(word).first()), page).toMatch(/^182301/)
