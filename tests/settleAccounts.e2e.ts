@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
 import type { OtherIncome, SettleAccount } from '#model/finance.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
@@ -142,6 +143,17 @@ test('accounts with long names that differ only at the end can be told apart whe
     await tap('中国建设银行乌鲁木齐分行5678')
     await expect.poll(() => button(/^账户/).innerText()).toContain('5678')
   }
+})
+
+test('above the buttons of a receipt, a long account name is shortened, so that it fits beside the customer', async () => {
+  const [customer, account] = ['阿凡提超市', '中国建设银行乌鲁木齐分行人民路支行5678']
+  await addAccount(account)
+  const guestInfo = await store.callApi<Customer>('GET', `/customer/${await store.callApi<number>('POST', '/customer', { Name: customer })}`)
+  const { tap, screen } = phoneActions(await store.openPage('/pages/index/billing/billing?saleButtonTag=3', { ...store.owner, guestInfo }))
+  await tap(/^账户/)
+  await tap(account)
+  const findTop = async (name: string) => (await screen.getByRole('button', { name, exact: true }).boundingBox())?.y
+  expect(await findTop(account)).toBe(await findTop(customer))
 })
 
 test('employees without the right see neither account balances nor movements', async () => {
