@@ -23,7 +23,7 @@ export interface SettleAccount {
 }
 
 export interface SettleAccountOrderQuery extends PageQuery {
-  /** The cash or bank account. */
+  /** The payment account. */
   ID: number
   /** YYYYMMDD, like `End`. */
   Start: string
@@ -195,7 +195,7 @@ export interface IncomeExpenseOrder {
   IsReturn: Flag
   /**
    * The member's name. This field, `GrantMoney` and `GrantPoints` are only in recharges of member cards, where
-   * `Counterparty` is the cash or bank account.
+   * `Counterparty` is the payment account.
    */
   name?: string
   GrantMoney?: number

@@ -33,7 +33,7 @@ export const pointsAfterEdit = (previousPoints: number, previousAmount: number, 
 
 /** Money put on a member's card, or paid back from it when `Pay` is negative. */
 export interface MemberRecharge {
-  /** The cash or bank account. */
+  /** The payment account. */
   PayType: number
   Pay: number
   GrantMoney: number

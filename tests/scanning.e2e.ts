@@ -312,7 +312,7 @@ test('a code scanned into the field for a debt or a balance is named in a dialog
   }
 })
 
-test('a scanned code is named in a dialog if the person leaves the page before it was looked up', async () => {
+test('a scanned code is named in a dialog if the user leaves the page before it was looked up', async () => {
   const { page, scan, readAndCloseDialog, expectPage } = await openWithScanner('/pages/index/index')
   await page.evaluate(() => { location.hash = '#/pages/index/billing/billing' })
   await expectPage('index/billing/billing')

@@ -36,7 +36,7 @@ const sentRecharge = z.object({
   CustomerID: int, PayType: int, Pay: money, GrantMoney: money, GrantPoints: num, MayOverdraw: flag.optional(), RequestID: text,
 })
 
-/** What the store grants on top of a recharge goes to the card and the points, but to no cash or bank account. */
+/** What the store grants on top of a recharge goes to the card and the points, but to no payment account. */
 const rechargeMovements = (
   { CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sentRecharge>, 'RequestID' | 'MayOverdraw'>,
 ): Movement[] => [accountMovement(PayType, Pay), cardMovement(CustomerID, Pay + GrantMoney), pointsMovement(CustomerID, GrantPoints)]

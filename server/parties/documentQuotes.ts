@@ -67,7 +67,7 @@ const findListPrice = ({ db, StoreID }: Call, ProductID: number, type: CustomerT
 }
 
 /**
- * Saves prices that a person typed on a document as quotes for its customer, if the store has switched this on. The list
+ * Saves prices that were entered on a document as quotes for its customer, if the store has switched this on. The list
  * price isn't saved but ends a quote: the customer then pays the current list price. Prices that the reservation of a
  * delivery already had (`reserved`) don't count, since they were agreed on earlier.
  */

@@ -15,7 +15,7 @@ import { resetSubmission, sendSubmission, newSubmission, restoreSubmissionAfterR
 import { useToast } from '#src/runtime/toast.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Whether the person has the right. If not, shows a notice. */
+/** Whether the user has the right. If not, shows a notice. */
 export const mayOrNotify = (right: number) => {
   if (may(right)) return true
   showNoPermission()
@@ -109,7 +109,7 @@ export const useFormSubmit = (
   if (isPageForm && !forms) resume(submission)
 
   /**
-   * Whether all texts are valid, and the person confirms a date far ahead. `send` checks this itself; call it before `send`
+   * Whether all texts are valid, and the user confirms a date far ahead. `send` checks this itself; call it before `send`
    * only if the page asks further questions in between.
    */
   const isAccepted = async (day = isPageForm ? page.getDocumentDate?.() : undefined, savedDate?: string) =>
@@ -129,8 +129,8 @@ export const useFormSubmit = (
   const sendForReply: SendForReply = call => sendForm(submission, call)
 
   /**
-   * Sends the form, unless the person has left the page. Returns the reply if the server has accepted the form, otherwise
-   * shows why not. The person may correct the form and try again: if the first try was saved after all, the next one updates
+   * Sends the form, unless the user has left the page. Returns the reply if the server has accepted the form, otherwise
+   * shows why not. The user may correct the form and try again: if the first try was saved after all, the next one updates
    * it. `refusal` is the notice for a refusal without a reason, or a function that finds the notice; if it finds none, the
    * page handles the refusal itself.
    */
@@ -147,7 +147,7 @@ export const useFormSubmit = (
   }
 
   /**
-   * Shows a success, then runs `next` if the person is still on the page. Until then nothing can be sent again, and a reload
+   * Shows a success, then runs `next` if the user is still on the page. Until then nothing can be sent again, and a reload
    * doesn't bring back the form. A number as `next` is how many pages to go back; the phone's back key then goes back as
    * many.
    */

@@ -10,7 +10,7 @@ import { txt } from '#src/utils/txt.ts'
 const comparableJson = (value: unknown) => JSON.stringify(value, (field, part) => field in submissionKeys ? undefined : part)
 const isSameInput = (a: unknown, b: unknown) => comparableJson(a) === comparableJson(b)
 
-/** The fields that the person changed, with their values before the change. */
+/** The fields that the user changed, with their values before the change. */
 export const previousValues = <T extends object>(loaded: T, typed: T) => {
   const before: Partial<T> = {}
   for (const field in { ...typed, ...loaded }) if (!isSameInput(loaded[field], typed[field])) before[field] = loaded[field]
@@ -19,13 +19,13 @@ export const previousValues = <T extends object>(loaded: T, typed: T) => {
 
 export const isChanged = <T extends object>(loaded: T, typed: T) => Object.keys(previousValues(loaded, typed)).length > 0
 
-/** A record as it was loaded, and as the person has edited it. */
+/** A record as it was loaded, and as the user has edited it. */
 export interface LocalEdit<T> {
   loaded: T
   typed: T
 }
 
-/** Puts the fields that the person changed into the latest version of the record. */
+/** Puts the fields that the user changed into the latest version of the record. */
 export const applyEdit = <T extends object>(latest: T, { loaded, typed }: LocalEdit<T>) => {
   const merged = { ...latest }
   for (const field in previousValues(loaded, typed)) merged[field] = typed[field]
@@ -33,14 +33,14 @@ export const applyEdit = <T extends object>(latest: T, { loaded, typed }: LocalE
 }
 
 interface RecordState<T> {
-  /** As shown on the screen, with the person's changes. */
+  /** As shown on the screen, with the user's changes. */
   item?: T
   /** As the server returned it last. */
   loaded?: T
   isEditing: boolean
   /** Why the record can't be shown. */
   trouble?: string
-  /** The person's changes, if somebody else has saved the record first. They can still be applied to the new version. */
+  /** The user's changes, if somebody else has saved the record first. They can still be applied to the new version. */
   overtaken?: LocalEdit<T>
 }
 
@@ -53,7 +53,7 @@ interface RecordOptions<T> {
 }
 
 /**
- * A record that a page shows, and perhaps edits. What the person has changed survives a reload of the page. If the record is
+ * A record that a page shows, and perhaps edits. What the user has changed survives a reload of the page. If the record is
  * read again during an edit, the changed fields stay, and all others are updated.
  */
 export const useRecord = <T extends object>(
@@ -68,7 +68,7 @@ export const useRecord = <T extends object>(
     record.loaded = latest
   }
 
-  /** Whether the person has made changes that aren't saved. */
+  /** Whether the user has made changes that aren't saved. */
   const hasChanges = () => record.loaded !== undefined && record.item !== undefined && isChanged(record.loaded, record.item)
 
   let latestLoad: Promise<void> | undefined
@@ -76,7 +76,7 @@ export const useRecord = <T extends object>(
     record.trouble = undefined
     const thisLoad: Promise<void> = read().then(reply => {
       if (thisLoad !== latestLoad) return latestLoad
-      // The record vanishes from the page if the person may not see it any more (-403). A deleted record stays while it is being edited.
+      // The record vanishes from the page if the user may not see it any more (-403). A deleted record stays while it is being edited.
       const isGone = reply.ret === -403 || (reply.ret === 404 || saysNotFound(reply)) && !record.isEditing
       if (isGone) Object.assign(record, { item: undefined, loaded: undefined, overtaken: undefined, isEditing: isForm })
       // A background refresh doesn't touch a record that is being edited. Nor does any other one if a try without a reply
@@ -90,7 +90,7 @@ export const useRecord = <T extends object>(
     latestLoad = thisLoad
     return thisLoad
   }
-  /** Reads the record again, and keeps the person's changes. If several requests are on their way, only the last one counts. */
+  /** Reads the record again, and keeps the user's changes. If several requests are on their way, only the last one counts. */
   const load = () => reload(false)
 
   return Object.assign(record, {
@@ -102,7 +102,7 @@ export const useRecord = <T extends object>(
     refresh: async () => { if (!record.isEditing) await reload(true) },
     /**
      * Reads the latest version before something that can't be undone, since somebody else may have changed the record.
-     * Undefined if the record can't be read, which a notice says, or if the person has left the page.
+     * Undefined if the record can't be read, which a notice says, or if the user has left the page.
      */
     fetchLatest: async () => {
       await whileLoading(translateTxt('加载中'), load)
@@ -122,7 +122,7 @@ export const useRecord = <T extends object>(
       record.overtaken = undefined
       if (record.item) record.loaded = copy(record.item)
     },
-    /** Shows the version that somebody else has saved first. The person's own changes go to `overtaken`. */
+    /** Shows the version that somebody else has saved first. The user's own changes go to `overtaken`. */
     showConflict: () => {
       const { loaded, item } = record
       if (loaded && item && hasChanges()) record.overtaken = { loaded, typed: item }
@@ -130,7 +130,7 @@ export const useRecord = <T extends object>(
       record.isEditing = isForm
       return load()
     },
-    /** Why the record can't be saved now: the person's earlier changes are still in `overtaken`, and there are no new ones. */
+    /** Why the record can't be saved now: the user's earlier changes are still in `overtaken`, and there are no new ones. */
     refusal: () => record.overtaken && record.isEditing && !hasChanges() ? txt('您的修改还没有保存') : undefined,
     /**
      * Applies the changes in `overtaken` to the version that somebody else has saved. Waits until that version is loaded:

@@ -19,7 +19,7 @@ declare module '#src/runtime/storageKeys.ts' {
     autoLogin: boolean
     /**
      * A secret id of this phone. With it, the server counts wrong passwords from this phone separately. Another way to sign
-     * in, such as WeChat, can be bound to an account only on a phone on which the person has signed in.
+     * in, such as WeChat, can be bound to an account only on a phone on which the user has signed in.
      */
     phone: string
   }
@@ -39,18 +39,18 @@ const getOrCreatePhoneSecret = () => {
 
 const currentToken = () => DataConfig.Token || storage.get('token') || ''
 
-/** The notice for each reason why a person has to leave the page: to sign in again, or to select a store. */
+/** The notice for each reason why a user has to leave the page: to sign in again, or to select a store. */
 const leaveReasons = {
   signIn: txt('登录已过期，请重新登录'),
   store: storeSwitchedText,
 }
 
-/** How often the person had to leave a page. Requests from before the last time don't show the notice again. */
+/** How often the user had to leave a page. Requests from before the last time don't show the notice again. */
 let leaveCount = 0
 let isShowingReason = false
 
 /**
- * Shows why the person can't go on, then opens the page where they sign in or select a store. The open pages are kept until
+ * Shows why the user can't go on, then opens the page where they sign in or select a store. The open pages are kept until
  * they return.
  */
 const askToSignInOrSelectStore = async (leaveCountBefore: number, reason: keyof typeof leaveReasons) => {
@@ -78,7 +78,7 @@ const readReply = <T>(received: unknown): Reply<T> => {
 
 /**
  * Never throws: if no reply arrives, `ret` is 0. If the sign-in has expired or the store has changed, the promise never
- * resolves, since the person is led to another page.
+ * resolves, since the user is led to another page.
  */
 const callServer = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401] } = {}) => {
   const leaveCountBefore = leaveCount

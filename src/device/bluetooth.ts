@@ -21,12 +21,12 @@ interface Service {
 
 export interface Bluetooth {
   /**
-   * `refused`: the person doesn't let the app use Bluetooth. `undefined`: the network failed while the code for Bluetooth
-   * was loaded, and the person has been told.
+   * `refused`: the user doesn't let the app use Bluetooth. `undefined`: the network failed while the code for Bluetooth
+   * was loaded, and the user has been told.
    */
   state(): Promise<'on' | 'off' | 'refused' | 'unsupported' | undefined>
   /**
-   * Reports nearby devices until `stopSearch`, and resolves to true. Most browsers can't do that: there the person chooses
+   * Reports nearby devices until `stopSearch`, and resolves to true. Most browsers can't do that: there the user chooses
    * one device, among those called `name`, and the promise then resolves to false.
    */
   search(name: string, found: (device: NearbyDevice) => void): Promise<boolean>
@@ -64,7 +64,7 @@ const loadBluetooth = async () => {
   return BleClient
 }
 
-/** Opens the app's page in the phone's settings. Resolves when the person comes back. */
+/** Opens the app's page in the phone's settings. Resolves when the user comes back. */
 export const openPhoneSettings = async () => {
   const back = new Promise<void>(done => {
     const checkIfBack = () => {

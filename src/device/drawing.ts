@@ -12,7 +12,7 @@ export const setFont = (pen: Pen, size: number, weight: 400 | 600 = 400) => {
 }
 
 /**
- * Makes a line of Uyghur text run from right to left, even if the line itself has no Uyghur letters. Else numbers would be
+ * Makes a line of Uyghur text run from right to left, even if the line itself has no Uyghur letters. Otherwise numbers would be
  * separated from their units.
  */
 export const withTextDirection = (line: string, text = line) => {
@@ -99,7 +99,7 @@ const savePictureWithPermission = async (path: string, name: string) => {
 }
 
 /**
- * Saves a picture in the phone's album, and resolves to the text of a notice, or to `undefined` if the person has to save
+ * Saves a picture in the phone's album, and resolves to the text of a notice, or to `undefined` if the user has to save
  * the picture by hand. If the phone forbids it, its settings open, and then this tries again.
  */
 export const saveToAlbum = async (path: string, name: string) => {

@@ -67,7 +67,7 @@ export const listenToHandScanner = () => {
     const isScanned = !field || isQuick || isNumberField(field) && code.length >= minCodeInNumberField
     if (!isScanned || code.length < minCodeLength || field && !isNumberField(field) && !hasCodeHandler() || mayBeTypingPassword()) return
     event.preventDefault()
-    // Else Enter would also answer an open question.
+    // Otherwise Enter would also answer an open question.
     event.stopPropagation()
     closeScanner()
     const remark = field instanceof HTMLTextAreaElement ? field : undefined

@@ -2,7 +2,7 @@ import { createApp, type Component } from 'vue'
 import { interceptBack } from '#src/runtime/backButton.ts'
 
 /**
- * Shows a component over the whole screen, until it emits `end`, the person goes back, or the returned function is called.
+ * Shows a component over the whole screen, until it emits `end`, the user goes back, or the returned function is called.
  * `onClosed` gets the value of the event `end`.
  */
 export const showOverlay = <Answer>(view: Component, props: Record<string, unknown>, onClosed: (answer?: Answer) => void) => {

@@ -15,15 +15,15 @@ interface Picture {
 }
 
 export interface Pictures {
-  /** Lets the person take or choose up to `count` pictures; none if they cancel. With `camera` they take one photo. */
+  /** Lets the user take or choose up to `count` pictures; none if they cancel. With `camera` they take one photo. */
   choose(count?: number, camera?: boolean): Promise<Blob[]>
   /** Makes a chosen picture small enough to be sent; `undefined` if the phone can't show it. */
   prepare(file: Blob): Promise<Picture | undefined>
   /** The picture's bytes, for an upload; `undefined` if it can't be loaded. */
   read(path: string): Promise<Blob | undefined>
-  /** Shows pictures over the whole screen; resolves when the person closes them. */
+  /** Shows pictures over the whole screen; resolves when the user closes them. */
   preview(addresses: string[], start?: number): Promise<void>
-  /** Resolves to whether the picture was saved on the phone; to `undefined` if it is only shown, for the person to save it by hand. */
+  /** Resolves to whether the picture was saved on the phone; to `undefined` if it is only shown, for the user to save it by hand. */
   save(path: string, name: string): Promise<boolean | undefined>
 }
 
@@ -60,7 +60,7 @@ const choosePictureFiles = async (several: boolean, camera: boolean) => {
   if (camera) input.setAttribute('capture', 'environment')
   else input.multiple = several
   input.hidden = true
-  // Some browsers lose a field for files that isn't on the page before the person has chosen a file.
+  // Some browsers lose a field for files that isn't on the page before the user has chosen a file.
   document.body.append(input)
   await new Promise(chosen => {
     input.onchange = chosen
@@ -73,7 +73,7 @@ const choosePictureFiles = async (several: boolean, camera: boolean) => {
 
 const closeIconUrl = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' stroke='white' stroke-width='2' stroke-linecap='round'%3E%3Cpath d='M18 6 6 18M6 6l12 12'/%3E%3C/svg%3E"
 
-/** With this the preview can get the focus. Else keys would press buttons behind it. */
+/** With this the preview can get the focus. Otherwise keys would press buttons behind it. */
 const focusable = { tabindex: 0 }
 
 /** Counts the calls of `preview`, so that each can tell whether it is the last one. */

@@ -10,7 +10,7 @@ import { txt } from '#src/utils/txt.ts'
 
 /**
  * Does what a scanned code is for, such as adding its product. Resolves to a message if that fails. The message stays on the
- * screen until the person closes it.
+ * screen until the user closes it.
  */
 export type CodeHandler = (code: string) => Promise<string | void>
 
@@ -79,7 +79,7 @@ const processItem = async (item: QueueItem) => {
   if (!queue.includes(item)) return
   removeFromQueue(item, !problem)
   if (!problem) return
-  // The buttons that waited for this code, such as "save", do nothing. The person has to press them again.
+  // The buttons that waited for this code, such as "save", do nothing. The user has to press them again.
   for (const press of queue.filter(later => later.page === page && later.code === undefined)) removeFromQueue(press, false)
   await showModal({ content: problem, cancel: false })
 }

@@ -8,7 +8,7 @@ export interface ScannedCode {
 }
 
 export interface Scanner {
-  /** Reads a code with the camera; `undefined` if the person cancels or the camera can't be used. */
+  /** Reads a code with the camera; `undefined` if the user cancels or the camera can't be used. */
   scan(): Promise<ScannedCode | undefined>
 }
 

@@ -15,7 +15,7 @@ interface ShareCard {
 }
 
 export interface Sharing {
-  /** Lets the person send the card with another app. Resolves to whether they did. */
+  /** Lets the user send the card with another app. Resolves to whether they did. */
   share(card: ShareCard): Promise<boolean>
 }
 
@@ -41,7 +41,7 @@ export const sharing: Sharing = {
       : copy()
     const isShared = await shareOrCopy()
     if (isShared !== undefined) return isShared
-    // Browsers allow sharing only shortly after a tap, and the server may have taken longer. So the person has to tap again.
+    // Browsers allow sharing only shortly after a tap, and the server may have taken longer. So the user has to tap again.
     if (!await showModal({ title: title || undefined, content: url, confirmText: translate(txt('分享')) })) return false
     const isSharedNow = await shareOrCopy() ?? await copy()
     if (isSharedNow === undefined) showToast(translate(txt('分享失败')))

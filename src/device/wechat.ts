@@ -5,7 +5,7 @@ interface WeChatProfile {
 
 export interface WeChat {
   isAvailable(): Promise<boolean>
-  /** A code with which the person can sign in once; `undefined` if they refuse. */
+  /** A code with which the user can sign in once; `undefined` if they refuse. */
   signInCode(): Promise<string | undefined>
   profile(): Promise<WeChatProfile | undefined>
   /**
@@ -15,7 +15,7 @@ export interface WeChat {
   openSupport(conversation: { source: string, title: string }): Promise<boolean>
 }
 
-/** A browser has none of these functions, since only the WeChat app can confirm who the person is. */
+/** A browser has none of these functions, since only the WeChat app can confirm who the user is. */
 export const wechat: WeChat = {
   isAvailable: async () => false,
   signInCode: async () => undefined,

@@ -117,7 +117,7 @@ test.each<[string, (lines: BillLine[]) => BillLine[]]>([
 })
 
 test(
-  'a line that was saved though the reply got lost isn\'t added twice after another person has changed the document',
+  'a line that was saved though the reply got lost isn\'t added twice after another user has changed the document',
   () => {
     const loaded = toBillLines([goods(1, { OrderProductID: 1 })])
     const typed = toBillLines([goods(1, { OrderProductID: 1 }), goods(2, { count: 3 })])
