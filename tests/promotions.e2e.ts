@@ -8,7 +8,7 @@ import { apiRoot } from '#server/serving/app.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { readBarcode } from './barCodes.ts'
 import { phoneActions } from './phoneActions.ts'
-import { expectNotice, startTestSite, topPage } from './e2e.ts'
+import { expectNotice, loseNextReply, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite({}, { ShowShare: true })
@@ -209,6 +209,28 @@ test('a received offer can be ordered from the list of documents, and the order 
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
   await expectNotice(page, '删除成功')
   await page.locator(topPage).getByText('无记录').waitFor()
+})
+
+test('if the reply to an order on a shared offer gets lost, ordering again after a reload makes no second order', async () => {
+  const cup = await store.addGoods({ ProductName: '盖碗', RetailPrice: 10 })
+  const { ID } = await store.callApi<{ ID: number }>('POST', '/generalize/offer', {
+    GeneralizeOffer: { OfferName: '中秋报价', IsCopy: true },
+    OfferProducts: [{ ProductID: cup.ProductID, ProductName: '盖碗', OfferPrice: 9, Count: 6, PriceType: 1 }],
+  })
+  const { person } = addBuyer('茶楼')
+  const page = await store.openPage(
+    `/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=晨光百货`,
+    { ...person, Mobile: person.loginInfo.Mobile },
+  )
+  const { tap, expectText } = phoneActions(page)
+  await loseNextReply(page, '**/generalize/offer/order/*')
+  await tap('确认下单')
+  await expectNotice(page, '网络异常')
+  await page.reload()
+  await expectText('盖碗')
+  await tap('确认下单')
+  await expectNotice(page, '下单成功')
+  expect(site.db.all('select Price from generalizeofferorder where StoreID = ?', person.loginInfo.StoreID)).toEqual([{ Price: 54 }])
 })
 
 test('if sharing is turned off on the server, no page mentions promotions', async () => {
