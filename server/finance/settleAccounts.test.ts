@@ -16,7 +16,7 @@ const shop = () => {
   return { ...store, list, named }
 }
 
-test('entering a new account balance adds its difference to the one shown, so money received since then is kept', async () => {
+test('entering a new account balance adds only its difference from the one shown, so money received since then is kept', async () => {
   const { api, db, StoreID, named } = shop()
   const loaded = await named('微信')
   book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [accountMovement(loaded?.SettleAccountID ?? 0, 10)])

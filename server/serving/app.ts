@@ -82,7 +82,7 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   })
 
   const handlersFor = createRouteHandlerFactory(db, services, read)
-  // The app goes by the server's clock, for the date of new documents and for how long it waits for a reply.
+  // The app goes by the server's clock, for the date of new documents and for the time until which it waits for a reply.
   app.addHook('onSend', async (_request, reply) => { reply.header('time', Date.now()) })
 
   // The routes are added in a plugin, because plugins load in order: `compress` applies only to routes that are added after it.

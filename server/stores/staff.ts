@@ -179,7 +179,7 @@ export const staffRoutes = [
       if (!isKnownRole(body.RoleID)) refuse('请选择账号权限', 203)
       if (body.Password.length < 6) refuse('密码最少为6位，最多为16位', 203)
       if (!UserName) refuse('请输入要添加人的姓名', 203)
-      // A person with an account must agree with a verification code, since an owner could type anybody's number.
+      // A person with an account must agree by entering a verification code, since an owner could type anybody's number.
       if (known ? !mayRehire(call, known) : !tryReleaseMobileNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
       if (!known && isFormerPassword) refuse('以前的员工知道这个密码，请换一个', 203)
       // People who already work in another store of this owner keep their password.
