@@ -35,6 +35,17 @@ const open = async (from = browser) => {
   return page
 }
 
+/** Opens a page in a browser whose camera films `pictures` again and again, 30 per second. */
+const openWithCamera = async (pictures: Buffer[]) => {
+  const videoFile = join(folder, 'film.mjpeg')
+  await writeFile(videoFile, Buffer.concat(pictures))
+  return open(await launch([
+    '--use-fake-device-for-media-stream',
+    '--use-fake-ui-for-media-stream',
+    `--use-file-for-fake-video-capture=${videoFile}`,
+  ]))
+}
+
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'device-'))
   await writeFile(join(folder, 'index.html'), '<script type="module">globalThis.device = (await import("./device.js")).device</script>')
@@ -78,21 +89,14 @@ test.each([
   await page.setViewportSize({ width: 640, height: 480 })
   await page.setContent(`<body style="margin: 0; background: #fff">${html}`)
   const picture = await page.screenshot({ type: 'jpeg', quality: 95 })
-  const videoFile = join(folder, 'film.mjpeg')
-  await writeFile(videoFile, picture)
 
-  const cameraBrowser = await launch([
-    '--use-fake-device-for-media-stream',
-    '--use-fake-ui-for-media-stream',
-    `--use-file-for-fake-video-capture=${videoFile}`,
-  ])
-  const cameraPage = await open(cameraBrowser)
+  const cameraPage = await openWithCamera([picture])
   let readerCount = 0
   cameraPage.on('request', request => { if (request.url().includes('.wasm')) readerCount++ })
   for (let scan = 0; scan < 2; scan++) expect(await cameraPage.evaluate(() => device.scanner.scan())).toEqual(code)
   // Each bar code reader takes 3 MB of the page's memory, so all scans share one.
   expect(readerCount).toBe(1)
-  await cameraBrowser.close()
+  await cameraPage.context().browser()?.close()
 
   await openDevicePage(page)
   // Only browsers on phones have `capture`, which tells the app that it can take a photo.
@@ -102,6 +106,31 @@ test.each([
   await page.getByRole('button', { name: '拍照' }).click()
   await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: picture })
   expect(await scan).toEqual(code)
+})
+
+/** Makes each reading as slow as on an old phone, whether it reads a canvas or the video itself. */
+const slowDownReading = () => {
+  for (const { prototype } of [CanvasRenderingContext2D, OffscreenCanvasRenderingContext2D]) {
+    const { getImageData } = prototype
+    prototype.getImageData = function (...area: Parameters<typeof getImageData>) {
+      for (const end = performance.now() + 450; performance.now() < end;);
+      return Reflect.apply(getImageData, this, area)
+    }
+  }
+}
+
+test('on a slow phone, the camera scanner also reads a bar code that is out of sight before it has been read', async () => {
+  const page = await open()
+  await page.setViewportSize({ width: 640, height: 480 })
+  const photograph = async (html: string) => {
+    await page.setContent(html)
+    return page.screenshot({ type: 'jpeg', quality: 95 })
+  }
+  const [code, nothing] = [await photograph(createBarcodeSvg('6901234567892', 'EAN13')), await photograph('')]
+  const cameraPage = await openWithCamera([...Array<Buffer>(10).fill(code), ...Array<Buffer>(20).fill(nothing)])
+  await cameraPage.evaluate(slowDownReading)
+  expect(await cameraPage.evaluate(() => device.scanner.scan())).toMatchObject({ result: '6901234567892' })
+  await cameraPage.context().browser()?.close()
 })
 
 test('the camera scanner says that there is no camera, and can be closed', async () => {
