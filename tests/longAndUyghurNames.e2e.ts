@@ -275,6 +275,25 @@ test('a number such as 18-2-301 reads from left to right in a Uyghur name of a c
     const phone = await store.openPage(page)
     expect(await readFromLeft(phone.locator(topPage).getByText(word).first()), page).toMatch(/^182301/)
   }
+  const claim = phoneActions(await store.openPage('/pages/index/billing/myExpenses/myExpenses'))
+  await claim.tap(/^账户类型/)
+  expect(await readFromLeft(claim.page.getByRole('option', { name: 'بانكا' })), 'in a list of accounts').toMatch(/^182301/)
+  const transfer = phoneActions(await store.openPage('/pages/personal/pages/personal/account/transfer'))
+  await transfer.tap('转出账户')
+  await transfer.page.getByRole('option', { name: 'بانكا' }).tap()
+  expect(await readFromLeft(transfer.screen.getByText('بانكا')), 'in a transfer').toMatch(/^182301/)
+})
+
+test('in the Chinese app, the balance stands beside the name of a Uyghur account, not between the name and its number', async () => {
+  site.db.update('settleaccount', { SettleAccountName: 'بانكا 18-2-301' }, { StoreID: store.StoreID, SettleAccountID: 1 })
+  await store.callApi('POST', '/supplier', { SupplierName: '山里茶农' })
+  await store.addGoods({ ProductName: '茶叶' })
+  const { page, tap, chooseParty, pickGoods } = documentActions(await store.openPage('/pages/index/billing/billing?hover=1&&purchaseButtonTag=1'))
+  await chooseParty('山里茶农')
+  await pickGoods('茶叶', '1')
+  await tap(/^运费支出/)
+  await page.getByRole('dialog', { name: '运费支出' }).getByRole('button', { name: /^账户/ }).tap()
+  expect(await readFromLeft(page.getByRole('option', { name: 'بانكا' }))).toMatch(/^182301\p{Script=Arabic}+余额/u)
 })
 
 test('in Uyghur, a house number at the start of a customer\'s name is on the right, one at the end of the address on the left', async () => {
