@@ -312,6 +312,17 @@ test('a Chinese address that is copied from a record in the Uyghur app contains 
   expect(await phone.locator(`${topPage} textarea`).inputValue()).toBe('喀什市人民路18号')
 })
 
+test('above the buttons of a receipt, a Uyghur account name shows its whole card number', async () => {
+  const name = 'سودا بانكىسى كارتىسى 6228 4804 0256 4890'
+  await store.callApi('POST', '/settleaccount', { SettleAccountName: name, AccountTypeID: 1 })
+  const guestInfo = await store.callApi<Customer>('GET', `/customer/${await store.callApi<number>('POST', '/customer', { Name: '阿凡提超市' })}`)
+  const { tap, screen } = phoneActions(await store.openPage('/pages/index/billing/billing?saleButtonTag=3', { ...store.owner, guestInfo }))
+  await tap(/^账户/)
+  await tap(/سودا/)
+  const isCut = screen.getByRole('button', { name, exact: true }).locator('span').first().evaluate(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
+  expect(await isCut).toBe(false)
+})
+
 test('an address with a Uyghur word that is copied from a record contains no invisible characters', async () => {
   const Address = '喀什市人民路18号 3单元 301 ئابلىز'
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老王', Address })
