@@ -131,22 +131,26 @@ test('a request that reaches the server late changes nothing if its sale was cor
   expect([(await deliverLateRequest()).ret, findLastLines()]).toEqual([requestExpired, before])
 })
 
+/** Starts the app beside `page`, on the same phone. */
+const startAppInNewTab = async (page: Page, person: object) => {
+  const next = await page.context().newPage()
+  await next.addInitScript(stored => {
+    for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
+  }, person)
+  await next.goto(`${site.url}/#/pages/index/index`)
+  await phoneActions(next).expectText('今日销售')
+  return next
+}
+
+const findWarning = (browserTab: Page) => browserTab.getByRole('dialog').getByText('没有保留下来，但可能已保存')
+
 test('after a lost reply and a restart of the app, only the user who made the sale is warned that the server may already have saved it, and only once', async () => {
   const colleague = store.signIn(store.addEmployee('小李', 4))
   const { page, tap } = await beginSale()
   await loseNextReply(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '可能已保存')
-  const startAppAs = async (person: typeof colleague) => {
-    const next = await page.context().newPage()
-    await next.addInitScript(stored => {
-      for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
-    }, person)
-    await next.goto(`${site.url}/#/pages/index/index`)
-    await phoneActions(next).expectText('今日销售')
-    return next
-  }
-  const findWarning = (browserTab: Page) => browserTab.getByRole('dialog').getByText('没有保留下来，但可能已保存')
+  const startAppAs = (person: typeof colleague) => startAppInNewTab(page, person)
   // The first tab still shows the sale, so the second one must not warn that the sale wasn't kept.
   const secondTab = await startAppAs(store.owner)
   await secondTab.waitForTimeout(2500)
@@ -166,6 +170,20 @@ test('after a lost reply and a restart of the app, only the user who made the sa
   await last.waitForTimeout(2500)
   expect(await findWarning(last).count()).toBe(0)
 }, 60_000)
+
+test('after a lost reply to the deletion of an employee and a restart of the app, the user isn\'t warned', async () => {
+  store.addEmployee('小王', 3)
+  const page = await store.openPage('/pages/personal/pages/personal/userManage/userManage')
+  const { tap, confirm } = phoneActions(page)
+  await tap('删除 小王')
+  await loseNextReply(page, '**/storeuser/**')
+  await confirm()
+  await expectNotice(page, '网络异常')
+  await page.close()
+  const next = await startAppInNewTab(page, store.owner)
+  await next.waitForTimeout(2500)
+  expect(await findWarning(next).count()).toBe(0)
+})
 
 test('if a tab with an unsaved form is copied, both tabs save a document of their own', async () => {
   const countRecords = () => site.db.get<{ sales: number, guests: number }>(

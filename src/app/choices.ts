@@ -22,7 +22,7 @@ export interface Choices<T> {
  * under which income and expenses are booked, such as rent.
  */
 export const useEditableChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {
-  const { send } = useFormSubmit()
+  const { send } = useFormSubmit({ isPageForm: false })
 
   const read = async () => {
     const reply = await readRows()
