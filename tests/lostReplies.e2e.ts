@@ -171,7 +171,7 @@ test('after a lost reply and a restart of the app, only the user who made the sa
   expect(await findWarning(last).count()).toBe(0)
 }, 60_000)
 
-test('after a lost reply to the deletion of an employee and a restart of the app, the user isn\'t warned', async () => {
+test('after a lost reply to the deletion of an employee and a restart of the app, no warning says that a form wasn\'t kept', async () => {
   store.addEmployee('小王', 3)
   const page = await store.openPage('/pages/personal/pages/personal/userManage/userManage')
   const { tap, confirm } = phoneActions(page)
