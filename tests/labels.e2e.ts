@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import { simulatePrinter } from './printer/simulatePrinter.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
+import { phoneActions } from './phoneActions.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -71,6 +72,23 @@ test('the printed labels for the products of a sale have the chosen fields, and 
   await tap('扫码')
   await screen.getByText('共1 种货品').waitFor()
   expect(await screen.getByRole('searchbox').inputValue()).toBe(rice.BarCode)
+})
+
+test('labels for an old purchase have the products\' latest bar codes and never the purchase price', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: '竹篮', BarCode: '2000000000015' })
+  const OrderID = await store.callApi<number>('POST', '/purchaseorder', {
+    PurchaseOrder: { SupplierID: 1, SettleAccountID: 1, TotalPrice: 20, TotalPriceFinal: 20, Pay: 20, IsArrival: 1 },
+    PurchaseOrderProducts: [{ ProductID, Amount: 1, Price: 20, TotalPrice: 20 }],
+  })
+  site.db.update('product', { BarCode: '2000000000039' }, { ProductID })
+  const { tap, expectText, page } = phoneActions(await store.openPage(`/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${OrderID}`))
+  await tap('打印')
+  await tap(/^打印类型/)
+  await page.getByRole('option', { name: '打印货品标签' }).tap()
+  await expectText('条形码 : 2000000000039')
+  await page.locator(topPage).getByText('全选').tap()
+  await tap('打印(1)')
+  expect(await page.getByRole('dialog').textContent()).not.toContain('￥20')
 })
 
 test('a product gets one label for each piece in stock, and after an interruption only the missing labels are printed', async () => {

@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { isWalkIn } from '#model/customer.ts'
 import { amountNeededToSettle } from '#model/unpaidAmount.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
+import { fetchLatestProducts } from '#src/app/goods/latestGoods.ts'
 import { printedUnpaidAmount, type PrintOrderInfo } from '#src/app/print/printData.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -38,6 +39,12 @@ const addCustomerData = async ({ order }: Receipt) => {
 const addUnitNames = async ({ products }: Receipt) => {
   const { ret, Data } = await httpProduct.getUnits()
   if (ret === 200) for (const line of products) line.UnitName = getUnitName(line.UnitID, Data)
+}
+
+/** For labels: a product may get its bar code after the document was saved, and reservations store none. */
+const addLatestBarCodes = async ({ products }: Receipt) => {
+  const { Data: latest } = await fetchLatestProducts(products)
+  for (const line of products) line.BarCode = latest?.get(line.ProductID)?.BarCode ?? line.BarCode
 }
 
 const addAccountData = async (receipt: Receipt) => {
@@ -80,5 +87,7 @@ export const startLoadingReceipt = ({ order, products, ...document }: PrintOrder
   })
   const addParty = isPurchase(receipt) ? addSupplierDebt : addCustomerData
   const complete = Promise.all([addParty, addUnitNames, addAccountData, addStoreData, addMemberSetting].map(add => add(receipt)))
+  // Only labels have bar codes, so print slips don't wait for them.
+  void addLatestBarCodes(receipt)
   return { receipt, complete }
 }
