@@ -52,15 +52,15 @@ const calculateDeliveredTotalPrice = (line: ReservedLine, before: readonly Reser
   )
 }
 
-/**
- * Counts delivered quantities for the reserved lines, in their order. If more was delivered than reserved, the last line of
- * the product gets the surplus.
- */
+/** What was delivered beyond the order counts for the last line with the same size and price, otherwise for the product's last line. */
+const findSurplusLine = (reserved: readonly ReservedLine[], surplus: PricedLine) =>
+  reserved.findLast(hasSameProductAndPrice(surplus)) ?? reserved.findLast(({ ProductID }) => ProductID === surplus.ProductID)
+
+/** Counts delivered quantities for the reserved lines, in their order. */
 export const allocateDeliveries = (reserved: readonly ReservedLine[], delivered: readonly PricedLine[]): ReservedLine[] => {
   const { left, over } = subtractGoods(reserved.map(line => ({ ...line, Price: round(line.Price, 4) })), delivered)
   const lines = reserved.map((line, index) => {
-    const isSameProduct = ({ ProductID }: PricedLine) => ProductID === line.ProductID
-    const surplus = reserved.slice(index + 1).some(isSameProduct) ? [] : over.filter(isSameProduct)
+    const surplus = over.filter(each => findSurplusLine(reserved, each) === line)
     return { ...line, SendedAmount: round(line.Amount - (left[index]?.Amount ?? 0) + sumOf(surplus, ({ Amount }) => Amount), 4) }
   })
   return lines.map((line, index) => ({

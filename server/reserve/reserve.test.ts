@@ -24,6 +24,7 @@ test.each<[string, Goods[], Goods[], number[]]>([
   ['only the gifts, whose line is the last one', [paid, gift], [[2, 0]], [0, 2]],
   ['pieces at another price, in the order of the lines', [paid, gift], [[11, 9]], [10, 1]],
   ['more than was reserved, with the surplus on the last line', [gift, paid], [[13, 10]], [2, 11]],
+  ['more than was reserved, with the surplus on the line with its price', [paid, gift], [[12, 10], [2, 0]], [12, 2]],
   ['parts of one piece', [[0.8, 1]], [[0.7, 1], [0.1, 1]], [0.8]],
   ['pieces at a price with more than four decimals', [[3, 3.333333], [3, 1]], [[2, 1], [3, 3.3333]], [3, 2]],
   ['the second of two sizes', [large, small], [[3, 10, 'XL']], [0, 3]],

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { restoreSelection, type ChosenLine } from './selection.ts'
+import { restoreSelection, toPrintedLines, type ChosenLine } from './selection.ts'
 
 /** A line with `waitSend` pieces to be delivered, of which `count` are selected. */
 const line = (count: number, waitSend: number, isChecked = count > 0): ChosenLine => ({
   OrderProductID: 1, ProductID: 1, ProductName: '杯子', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
-  price: 10, goodsMoney: 10 * count, ordered: 9, count, waitSend, isChecked,
+  price: 10, goodsMoney: 10 * count, delivered: 9, count, waitSend, isChecked,
 })
 
 test.each<[string, ChosenLine, number, ChosenLine]>([
@@ -18,4 +18,9 @@ test.each<[string, ChosenLine, number, ChosenLine]>([
   ['a line that others have delivered completely is no longer selected', line(3, 3), 0, line(0, 0)],
 ])('when a reservation is read again while products are selected for delivery, %s', (_, before, waitSend, after) => {
   expect(restoreSelection([line(waitSend, waitSend)], [before])).toEqual([after])
+})
+
+test('a completed reservation is printed with the delivered quantity, also if more was delivered than ordered', () => {
+  const delivered = { ...line(0, 0), delivered: 10.35, reserved: { count: 10, goodsMoney: 100, price: 10 } }
+  expect(toPrintedLines({ Status: 2 }, [delivered])).toMatchObject([{ Amount: 10.35, TotalPrice: 103.5 }])
 })

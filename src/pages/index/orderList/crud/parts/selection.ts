@@ -13,7 +13,7 @@ import { txt } from '#src/utils/txt.ts'
 
 /** A line of a reservation. `count` is the quantity to deliver next. */
 export interface ChosenLine extends ReservedLine {
-  ordered: number
+  delivered: number
   isChecked: boolean
 }
 
@@ -26,7 +26,7 @@ export interface Reservation {
 
 const toChosenLine = (line: ReserveOrderProduct, units: Unit[]): ChosenLine => {
   const pending = pendingLine(line, units)
-  return { ...pending, ordered: line.Amount, isChecked: pending.waitSend > 0 }
+  return { ...pending, delivered: line.SendedAmount ?? 0, isChecked: pending.waitSend > 0 }
 }
 
 /** `chosen` is called when the reply arrives, since the user can change the selection until then. */
@@ -82,12 +82,12 @@ export const increaseRefusal = ({ count, waitSend }: Pick<ChosenLine, 'count' | 
   return count >= waitSend ? { text: txt('不能大于待发数量'), mayBeOutdated: true } : undefined
 }
 
-/** The lines to print, with the quantity that is still to be delivered. A completed reservation is printed with the ordered quantities. */
+/** The lines to print, with the quantity that is still to be delivered. A completed reservation is printed with what was delivered. */
 export const toPrintedLines = (
-  { Status }: ReserveOrder,
+  { Status }: Pick<ReserveOrder, 'Status'>,
   lines: readonly ChosenLine[],
-): PrintedLine[] => lines.map(({ ordered, waitSend, ...line }) => {
-  const Amount = Status === 2 ? ordered : waitSend
+): PrintedLine[] => lines.map(({ delivered, waitSend, ...line }) => {
+  const Amount = Status === 2 ? delivered : waitSend
   return {
     ...line,
     UnitName: line.unitName,
