@@ -233,6 +233,21 @@ test('if the reply to an order on a shared offer gets lost, ordering again after
   expect(site.db.all('select Price from generalizeofferorder where StoreID = ?', person.loginInfo.StoreID)).toEqual([{ Price: 54 }])
 })
 
+test('a buyer whose store has no industry yet can go back from the home screen to a shared offer', async () => {
+  const bowl = await store.addGoods({ ProductName: '汤碗', RetailPrice: 10 })
+  const { ID } = await store.callApi<{ ID: number }>('POST', '/generalize/offer', {
+    GeneralizeOffer: { OfferName: '春节报价', IsCopy: true },
+    OfferProducts: [{ ProductID: bowl.ProductID, ProductName: '汤碗', OfferPrice: 9, Count: 6, PriceType: 1 }],
+  })
+  const { person } = addBuyer('面馆')
+  const page = await store.openPage(`/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=晨光百货`, { ...person, Mobile: person.loginInfo.Mobile })
+  const { tap, expectText } = phoneActions(page)
+  await tap('返回首页')
+  await page.getByRole('dialog', { name: '所属行业' }).waitFor()
+  await page.goBack()
+  await expectText('汤碗')
+})
+
 test('if sharing is turned off on the server, no page mentions promotions', async () => {
   const storeWithoutSharing = createTestStore(await startTestSite())
   const { ProductID } = await storeWithoutSharing.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
