@@ -171,13 +171,18 @@ test('after a lost reply and a restart of the app, only the user who made the sa
   expect(await findWarning(last).count()).toBe(0)
 }, 60_000)
 
-test('after a lost reply to the deletion of an employee and a restart of the app, no warning says that a form wasn\'t kept', async () => {
+test.each<[string, string, string, (phone: ReturnType<typeof phoneActions>) => Promise<unknown>]>([
+  ['the deletion of an employee', 'userManage/userManage', '**/storeuser/**', async ({ tap, confirm }) => {
+    await tap('删除 小王')
+    await confirm()
+  }],
+  ['a switch', 'quotation/quotation', '**/storesetting/**', ({ screen }) => screen.getByRole('switch').tap()],
+])('after a lost reply to %s and a restart of the app, no warning says that a form wasn\'t kept', async (_, path, request, press) => {
   store.addEmployee('小王', 3)
-  const page = await store.openPage('/pages/personal/pages/personal/userManage/userManage')
-  const { tap, confirm } = phoneActions(page)
-  await tap('删除 小王')
-  await loseNextReply(page, '**/storeuser/**')
-  await confirm()
+  const page = await store.openPage(`/pages/personal/pages/personal/${path}`)
+  await page.waitForLoadState('networkidle')
+  await loseNextReply(page, request)
+  await press(phoneActions(page))
   await expectNotice(page, '网络异常')
   await page.close()
   const next = await startAppInNewTab(page, store.owner)

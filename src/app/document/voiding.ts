@@ -16,7 +16,7 @@ export const useVoiding = ({ question = txt('是否作废此单据'), laterDocum
   /** The message if later documents have to be voided first. */
   laterDocumentText?: string
 } = {}) => {
-  const { tell, send, finish } = useFormSubmit()
+  const { tell, send, finish } = useFormSubmit({ isPageForm: false })
 
   /** `fee` is what a transfer or an assembly has cost. Voiding returns it to its account, which needs a right. */
   return async (call: () => Promise<Reply>, { refusal, fee = 0 }: { refusal?: string, fee?: number }) => {

@@ -1,3 +1,4 @@
+import type { Reply } from '#model/reply.ts'
 import { useFormSubmit } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { mergeParty, type PartyConfig, type PartyRecord } from '#src/app/parties/partyConfig.ts'
@@ -85,10 +86,12 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyConfig<T>, ID: 
     await record.load()
   }
 
+  const { send: sendDeletion } = useFormSubmit({ isPageForm: false })
   const remove = async () => {
     const { loaded } = record
     if (!loaded || !await showModal({ content: translateTxt(texts.mayRemove), danger: true })) return
-    if (!await send(() => form.remove(ID), reply => reply.ret === 205 ? txt('已发生业务数据，无法直接删除') : errorText(reply, txt('删除失败')))) return
+    const refusalOf = (reply: Reply) => reply.ret === 205 ? txt('已发生业务数据，无法直接删除') : errorText(reply, txt('删除失败'))
+    if (!await sendDeletion(() => form.remove(ID), refusalOf)) return
     onDeleted?.(loaded)
     await finish(txt('删除成功'), navigateBack, 1000)
   }
