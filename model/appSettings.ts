@@ -10,6 +10,8 @@ export interface AppSettings {
   /** URLs of the user agreement and the privacy policy; empty = the app's own pages. */
   AgreementUrl: string
   PrivacyUrl: string
+  /** Whether text messages are really sent. If not, the server keeps them. */
+  HasSmsGateway: boolean
   /** Whether pages offer to share a link to a document, and to promote products. */
   ShowShare: boolean
   /** The company that runs this installation. */

@@ -91,6 +91,8 @@ export const appSettings = (): Partial<AppSettings> => ({
   AgreementUrl: env.AGREEMENT_URL,
   PrivacyUrl: env.PRIVACY_URL,
   CompanyName: company,
+  // With `API_URL`, another server sends the messages.
+  HasSmsGateway: Boolean(smsGateway || env.API_URL),
   ShowShare: env.SHOW_SHARE === 'on',
   TimeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
   // Read again at each start of the app, since many networks change the machine's IP address from time to time.

@@ -10,6 +10,7 @@ const site = await startTestSite({
   maintenance: () => isClosed,
   weChatIdentity: async code => code === 'good' || code === 'new' ? { OpenID: code, NickName: code === 'new' ? '陈小姐' : '晨光' } : undefined,
 })
+const siteWithoutSms = await startTestSite({}, { HasSmsGateway: false })
 
 test('the language can be selected before signing in, and stays after a reload', async () => {
   const page = await site.openPhone()
@@ -356,4 +357,13 @@ test('a new WeChat user who follows a link to the customers gets a store, and fi
   await (await followLink('new')).expectText('无客户记录')
   await (await followLink('new')).expectText('无客户记录')
   expect(findStores()).toEqual([{ ShopName: '陈小姐的店铺' }])
+})
+
+test('without a service for text messages, users are told that the code is on the server', async () => {
+  const page = await siteWithoutSms.openPhone()
+  await page.goto(`${siteWithoutSms.url}/#/pages/login/register`)
+  await fillMobileAndRequestSms(siteWithoutSms, page, '13900000077')
+  await expectNotice(page, '短信保存在服务器上')
+  await phoneActions(page).tap('没有收到验证码')
+  await phoneActions(page).expectText('短信保存在服务器上')
 })

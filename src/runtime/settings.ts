@@ -10,6 +10,7 @@ const defaults: AppSettings = {
   AgreementUrl: '',
   PrivacyUrl: '',
   CompanyName: 'Vantrel',
+  HasSmsGateway: true,
   ShowShare: false,
   TimeZone: '',
   NetworkAddress: '',
@@ -40,6 +41,9 @@ export const urlForOtherPhones = (path: string) => {
   if (settings.NetworkAddress && isLocalhost(link.hostname)) link.hostname = settings.NetworkAddress
   return link.href
 }
+
+/** What to tell users when a text message was sent. Without a gateway it never reaches a phone, so they read where to find it. */
+export const smsSentText = (text: string) => settings.HasSmsGateway ? text : txt('尚未开通短信服务，短信保存在服务器上')
 
 /** The app's version as pages show it. The one in `package.json` is counted separately. */
 export const Version = 'v3.12.10'

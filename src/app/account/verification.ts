@@ -8,6 +8,7 @@ import { noReplyText, refusalReason, errorText } from '#src/datas/http.ts'
 import { httpVerifyCode } from '#src/datas/user.ts'
 import { whileLoading } from '#src/runtime/dialogs.ts'
 import { usePageState } from '#src/runtime/pages.ts'
+import { smsSentText } from '#src/runtime/settings.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { txt } from '#src/utils/txt.ts'
 
@@ -90,7 +91,7 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
     if (refusal) return refuse(refusal)
     Object.assign(state, { sent: true, code: '', isChecked: 0 })
     countdown.start()
-    void tell(txt('验证码已发送'))
+    void tell(smsSentText(txt('验证码已发送')))
   }
 
   const check = async () => {

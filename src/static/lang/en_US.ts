@@ -630,6 +630,7 @@ export const languageMap: Record<string, string> = {
   '小票以中文打印': 'Receipts are printed in Chinese',
   '小程序开发咨询': 'Mini Program Inquiry',
   '小程序搜索': 'Mini Program Search',
+  '尚未开通短信服务，短信保存在服务器上': 'No SMS service is set up. The message is on the server.',
   '工资': 'Wages',
   '差旅费': 'Travel',
   '已下单详情': 'Placed Order Details',

@@ -630,6 +630,7 @@ export const languageMap: Record<string, string> = {
   '小票以中文打印': 'Hóa đơn in bằng tiếng Trung',
   '小程序开发咨询': 'Tư vấn làm Mini Program',
   '小程序搜索': 'Tìm kiếm Mini Program',
+  '尚未开通短信服务，短信保存在服务器上': 'Chưa thiết lập dịch vụ SMS. Tin nhắn được lưu trên máy chủ.',
   '工资': 'Tiền lương',
   '差旅费': 'Công tác',
   '已下单详情': 'Chi tiết đơn đã đặt',

@@ -6,6 +6,7 @@ import { toEditRequest } from '#src/app/record.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpSms } from '#src/datas/sms.ts'
 import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
+import { smsSentText } from '#src/runtime/settings.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /** An express note whose sale isn't saved yet. */
@@ -47,7 +48,7 @@ export const toExpressSms = (note: ExpressOrder): ExpressSms => ({
 /** Sends the customer a text message about the parcel. `text` tells the user whether that worked. */
 export const sendExpressSms = async (note: ExpressOrder) => {
   const { ret } = await whileLoading(translateTxt('正在发送短信'), () => httpSms.postSmsExpress(toExpressSms(note)))
-  return { isSent: ret === 200, text: ret === 200 ? txt('短信已发送') : ret === 404 ? txt('可用短信不足') : txt('发送短信失败') }
+  return { isSent: ret === 200, text: ret === 200 ? smsSentText(txt('短信已发送')) : ret === 404 ? txt('可用短信不足') : txt('发送短信失败') }
 }
 
 /** The fields of an express note before anything is entered. */
