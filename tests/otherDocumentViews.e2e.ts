@@ -102,6 +102,16 @@ test('an expense can be moved to another supplier, account and amount, and keeps
   expect(await fetchAccountBalances()).toEqual(before)
 })
 
+test('the remark of an expense below ￥1 can be corrected', async () => {
+  const [type] = await store.callApi<ExpenditureType[]>('GET', '/expendituretypes')
+  const orderID = await store.callApi<number>('POST', '/otherexpenditure', { ...type, SettleAccountID: cash, Pay: 0.5 })
+  const view = await open(`/pages/detail/funds/expense/expense?id=${orderID}&type=ZCD`)
+  await view.tap('修改')
+  await view.field('备注').fill('塑料袋')
+  await view.tap('确认保存')
+  await expectNotice(view.page, '支出单修改成功')
+})
+
 test('a stock check sets the stock to the counted quantity; deleting it reverses its own difference, but not the sales since then', async () => {
   const [soap, rope] = [
     await store.addGoods({ ProductName: '香皂', RetailPrice: 5, UnitCost: 2, Amount: 12 }),
