@@ -52,9 +52,15 @@ const calculateDeliveredTotalPrice = (line: ReservedLine, before: readonly Reser
   )
 }
 
-/** What was delivered beyond the order counts for the last line with the same size and price, otherwise for the product's last line. */
-const findSurplusLine = (reserved: readonly ReservedLine[], surplus: PricedLine) =>
-  reserved.findLast(hasSameProductAndPrice(surplus)) ?? reserved.findLast(({ ProductID }) => ProductID === surplus.ProductID)
+/** What was delivered beyond the order counts for the last line that fits best: by size, then by price, then by whether it is free. */
+const findSurplusLine = (reserved: readonly ReservedLine[], surplus: PricedLine) => {
+  const ofProduct = reserved.filter(({ ProductID }) => ProductID === surplus.ProductID)
+  const ofSize = ofProduct.filter(({ Spec }) => Spec === surplus.Spec)
+  const lines = ofSize.length ? ofSize : ofProduct
+  return lines.findLast(({ Price }) => round(Price, 4) === round(surplus.Price, 4))
+    ?? lines.findLast(({ Price }) => !Price === !surplus.Price)
+    ?? lines.at(-1)
+}
 
 /** Counts delivered quantities for the reserved lines, in their order. */
 export const allocateDeliveries = (reserved: readonly ReservedLine[], delivered: readonly PricedLine[]): ReservedLine[] => {

@@ -1,5 +1,15 @@
-import { expect, test } from 'vitest'
-import { restoreSelection, toPrintedLines, type ChosenLine } from './selection.ts'
+import { expect, test, vi } from 'vitest'
+import { readReservation, restoreSelection, toPrintedLines, type ChosenLine } from './selection.ts'
+
+const completedOrder = {
+  ReserveOrder: { Status: 2 },
+  ReserveOrderProducts: [{ ProductID: 1, Amount: 10, SendedAmount: 10.35, Price: 10, TotalPrice: 100 }],
+}
+vi.mock('#src/datas/reserve.ts', () => ({ httpReserveOrder: {
+  getReserveOrderInfo: async () => ({ ret: 200, Data: completedOrder }),
+  getSalesDetailList: async () => ({ ret: 200, Data: [] }),
+} }))
+vi.mock('#src/datas/product.ts', () => ({ httpProduct: { getUnits: async () => ({ ret: 200, Data: [] }) } }))
 
 /** A line with `waitSend` pieces to be delivered, of which `count` are selected. */
 const line = (count: number, waitSend: number, isChecked = count > 0): ChosenLine => ({
@@ -20,7 +30,7 @@ test.each<[string, ChosenLine, number, ChosenLine]>([
   expect(restoreSelection([line(waitSend, waitSend)], [before])).toEqual([after])
 })
 
-test('a completed reservation is printed with the delivered quantity, also if more was delivered than ordered', () => {
-  const delivered = { ...line(0, 0), delivered: 10.35, reserved: { count: 10, goodsMoney: 100, price: 10 } }
-  expect(toPrintedLines({ Status: 2 }, [delivered])).toMatchObject([{ Amount: 10.35, TotalPrice: 103.5 }])
+test('a completed reservation is printed with the delivered quantity, also if more was delivered than ordered', async () => {
+  const { Data } = await readReservation(1, () => [])
+  expect(Data && toPrintedLines(Data.order, Data.lines)).toMatchObject([{ Amount: 10.35, TotalPrice: 103.5 }])
 })

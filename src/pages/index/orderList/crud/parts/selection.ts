@@ -84,7 +84,7 @@ export const increaseRefusal = ({ count, waitSend }: Pick<ChosenLine, 'count' | 
 
 /** The lines to print, with the quantity that is still to be delivered. A completed reservation is printed with what was delivered. */
 export const toPrintedLines = (
-  { Status }: Pick<ReserveOrder, 'Status'>,
+  { Status }: ReserveOrder,
   lines: readonly ChosenLine[],
 ): PrintedLine[] => lines.map(({ delivered, waitSend, ...line }) => {
   const Amount = Status === 2 ? delivered : waitSend
