@@ -4,6 +4,7 @@ import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { phoneActions } from './phoneActions.ts'
 import { fillMobileAndRequestSms, expectNotice, loseNextReply, fillMobileAndCodes, readLastSmsCode, startTestSite, topPage } from './e2e.ts'
+import { createTestStore } from './store.ts'
 
 let isClosed = false
 const site = await startTestSite({
@@ -366,4 +367,18 @@ test('without a service for text messages, users are told that the code is on th
   await expectNotice(page, '短信保存在服务器上')
   await phoneActions(page).tap('没有收到验证码')
   await phoneActions(page).expectText('短信保存在服务器上')
+})
+
+test('without a service for text messages, a new employee is told that the password is on the server', async () => {
+  const { owner, StoreID } = createTestStore(siteWithoutSms)
+  const page = await siteWithoutSms.openPhone()
+  const { type, tap, expectText } = phoneActions(page)
+  const folder = `${siteWithoutSms.url}/#/pages/personal/pages/personal`
+  await page.goto(`${folder}/wxInvite/wxInvite?userId=${owner.userId}&storeID=${StoreID}&storeName=ABC&mobile=0900000000`)
+  await type('请输入您的手机号码', '13900000078')
+  await tap('接受邀请')
+  await expectText('短信保存在服务器上')
+  await type('请输入验证码', readLastSmsCode(siteWithoutSms))
+  await tap('加入')
+  await page.getByText('加入成功，密码在服务器上的短信里').waitFor()
 })

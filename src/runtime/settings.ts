@@ -42,8 +42,10 @@ export const urlForOtherPhones = (path: string) => {
   return link.href
 }
 
+export const noSmsText = txt('尚未开通短信服务，短信保存在服务器上')
+
 /** What to tell users when a text message was sent. Without a gateway it never reaches a phone, so they read where to find it. */
-export const smsSentText = (text: string) => settings.HasSmsGateway ? text : txt('尚未开通短信服务，短信保存在服务器上')
+export const smsSentText = (text: string) => settings.HasSmsGateway ? text : noSmsText
 
 /** The app's version as pages show it. The one in `package.json` is counted separately. */
 export const Version = 'v3.12.10'

@@ -446,6 +446,7 @@ export const languageMap: Record<string, string> = {
   '加入': 'Tham gia',
   '加入失败，请稍后再试': 'Tham gia thất bại, vui lòng thử lại sau',
   '加入成功': 'Tham gia thành công',
+  '加入成功，密码在服务器上的短信里': 'Tham gia thành công, mật khẩu nằm trong tin nhắn trên máy chủ',
   '加入成功，密码已通过短信的方式发送至您的手机': 'Tham gia thành công, mật khẩu đã được gửi qua SMS đến điện thoại của bạn',
   '加入成功，登录密码仍是原来的': 'Tham gia thành công, mật khẩu đăng nhập vẫn như cũ',
   '加急': 'Gấp',
