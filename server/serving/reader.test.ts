@@ -49,8 +49,6 @@ test('every slow read works in the reader process, which can only read, and surv
 })
 
 test('the process that answers slow requests ends when it is idle, and starts again for the next one, even after a crash', async () => {
-  const processes = () => process.getActiveResourcesInfo().filter(name => name === 'ProcessWrap').length
-  const others = processes()
   const { open, ask } = startTestReader(1)
   open()
   const started = vi.mocked(fork).mockClear()
@@ -62,7 +60,7 @@ test('the process that answers slow requests ends when it is idle, and starts ag
     expect(await ask('GET /products', '')).toMatchObject({ ret: 200 })
     await new Promise(resolve => { setTimeout(resolve, pause) })
   }
-  await vi.waitFor(() => expect(processes()).toBe(others), 10_000)
+  await vi.waitFor(() => expect(started.mock.results.at(-1)?.value.exitCode).toBe(0), 10_000)
 })
 
 test('the reader process ends without an error if the server stops during a request', async () => {
