@@ -211,18 +211,23 @@ test('a received offer can be ordered from the list of documents, and the order 
   await page.locator(topPage).getByText('无记录').waitFor()
 })
 
-test('if the reply to an order on a shared offer gets lost, ordering again after a reload makes no second order', async () => {
-  const cup = await store.addGoods({ ProductName: '盖碗', RetailPrice: 10 })
+/** Shares an offer of 6 pieces at ￥9 each, and opens its link on the phone of a new buyer. */
+const openSharedOffer = async (ProductName: string, buyerName: string) => {
+  const { ProductID } = await store.addGoods({ ProductName, RetailPrice: 10 })
   const { ID } = await store.callApi<{ ID: number }>('POST', '/generalize/offer', {
     GeneralizeOffer: { OfferName: '中秋报价', IsCopy: true },
-    OfferProducts: [{ ProductID: cup.ProductID, ProductName: '盖碗', OfferPrice: 9, Count: 6, PriceType: 1 }],
+    OfferProducts: [{ ProductID, ProductName, OfferPrice: 9, Count: 6, PriceType: 1 }],
   })
-  const { person } = addBuyer('茶楼')
+  const { person } = addBuyer(buyerName)
   const page = await store.openPage(
     `/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=晨光百货`,
     { ...person, Mobile: person.loginInfo.Mobile },
   )
-  const { tap, expectText } = phoneActions(page)
+  return { ...phoneActions(page), StoreID: person.loginInfo.StoreID }
+}
+
+test('if the reply to an order on a shared offer gets lost, ordering again after a reload makes no second order', async () => {
+  const { page, tap, expectText, StoreID } = await openSharedOffer('盖碗', '茶楼')
   await loseNextReply(page, '**/generalize/offer/order/*')
   await tap('确认下单')
   await expectNotice(page, '网络异常')
@@ -230,18 +235,11 @@ test('if the reply to an order on a shared offer gets lost, ordering again after
   await expectText('盖碗')
   await tap('确认下单')
   await expectNotice(page, '下单成功')
-  expect(site.db.all('select Price from generalizeofferorder where StoreID = ?', person.loginInfo.StoreID)).toEqual([{ Price: 54 }])
+  expect(site.db.all('select Price from generalizeofferorder where StoreID = ?', StoreID)).toEqual([{ Price: 54 }])
 })
 
 test('a buyer whose store has no industry yet can go back from the home screen to a shared offer', async () => {
-  const bowl = await store.addGoods({ ProductName: '汤碗', RetailPrice: 10 })
-  const { ID } = await store.callApi<{ ID: number }>('POST', '/generalize/offer', {
-    GeneralizeOffer: { OfferName: '春节报价', IsCopy: true },
-    OfferProducts: [{ ProductID: bowl.ProductID, ProductName: '汤碗', OfferPrice: 9, Count: 6, PriceType: 1 }],
-  })
-  const { person } = addBuyer('面馆')
-  const page = await store.openPage(`/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=晨光百货`, { ...person, Mobile: person.loginInfo.Mobile })
-  const { tap, expectText } = phoneActions(page)
+  const { page, tap, expectText } = await openSharedOffer('汤碗', '面馆')
   await tap('返回首页')
   await page.getByRole('dialog', { name: '所属行业' }).waitFor()
   await page.goBack()
