@@ -25,7 +25,7 @@ test.each<[string, Goods[], Goods[], number[]]>([
   ['pieces at another price, in the order of the lines', [paid, gift], [[11, 9]], [10, 1]],
   ['more than was reserved, with the surplus on the last line', [gift, paid], [[13, 10]], [2, 11]],
   ['more than was reserved, with the surplus on the line with its price', [paid, gift], [[12, 10], [2, 0]], [12, 2]],
-  ['more than was reserved, with the surplus on the one of two paid lines with its price', [[5, 10], [3, 8]], [[6, 10], [3, 8]], [6, 3]],
+  ['more than was reserved at the first of two prices, with the surplus on its line', [[5, 10], [3, 8]], [[6, 10], [3, 8]], [6, 3]],
   ['more than was reserved, at another price, with the surplus on the line with its size', [large, small], [[4, 9, 'L'], [3, 10, 'XL']], [4, 3]],
   ['more than was reserved, at another price, with no surplus on the gifts', [paid, gift], [[12, 4], [2, 0]], [12, 2]],
   ['all that was reserved and a free piece, which counts for its size', [large, small], [large, small, [1, 0, 'L']], [4, 3]],
