@@ -2,10 +2,10 @@ import { z } from 'zod'
 import type { ProductComponent } from '#model/goods.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
-import { int, num, text } from '#server/requests/fields.ts'
+import { int, quantity, text } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
 
-const componentFields = z.array(z.object({ ParentProductID: int, ChildProductID: int, Amount: num, Desc: text }))
+const componentFields = z.array(z.object({ ParentProductID: int, ChildProductID: int, Amount: quantity, Desc: text }))
 
 export const componentRoutes = [
   get('/productcomponents/:parentProduct', ({ db, StoreID, params }) => done(db.all<ProductComponent>(`

@@ -10,7 +10,7 @@ import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { typedBalanceChange, mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { upsertRecord } from '#server/requests/submission.ts'
-import { flag, int, longText, num, pictures, stamp, text, type FieldsOf } from '#server/requests/fields.ts'
+import { flag, int, longText, num, quantity, pictures, stamp, text, type FieldsOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { checkPicturesExist } from '#server/uploads/unusedPictures.ts'
 
@@ -113,7 +113,7 @@ export const productRoutes = [
     return done(findIntroductionOfOfferedProduct(call, ProductID) ?? toProduct(requireProduct(call, ProductID)))
   }, everyone),
 
-  post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) =>
+  post('/product', z.object({ ...record, Amount: quantity, WarehouseID: int }), (call, body) =>
     created(addProduct(call, body, undoEarlierTryBalancesAndFindID(call, 'product'))), { right: Right.editGoods }),
 
   put('/product', z.object({ ...record, ProductID: int, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {

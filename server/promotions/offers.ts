@@ -8,14 +8,14 @@ import { checkStoreIsEnabled, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
-import { flag, int, dateTime, num, paging, pictures, unixSeconds, documentNumberFilter, text } from '#server/requests/fields.ts'
+import { flag, int, dateTime, num, quantity, paging, pictures, unixSeconds, documentNumberFilter, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { pageReply } from '#server/requests/listQuery.ts'
 
 const offerFields = z.object({
   GeneralizeOffer: z.object({ ID: int, OfferName: text, IsCopy: flag, Version: int }),
   OfferProducts: z.array(z.object({
-    ID: int, ProductID: int, ProductName: text, OfferPrice: num, Count: num, PriceType: int,
+    ID: int, ProductID: int, ProductName: text, OfferPrice: num, Count: quantity, PriceType: int,
     Spec: text, Image: pictures,
   })),
 })

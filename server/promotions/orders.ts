@@ -8,13 +8,13 @@ import { createdWithinCondition, requireOfferWithLines } from '#server/promotion
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { upsertRecord, earlierRecordID, deleteRowsOfEarlierTry } from '#server/requests/submission.ts'
-import { int, dateTime, num, paging, unixSeconds, documentNumberFilter } from '#server/requests/fields.ts'
+import { int, dateTime, num, quantity, paging, unixSeconds, documentNumberFilter } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 import { pageReply } from '#server/requests/listQuery.ts'
 
 const offerOrderFields = z.object({
   GeneralizeOfferOrder: z.object({ GeneralizeOfferID: int }),
-  OfferOrderProducts: z.array(z.object({ ID: int, Price: num, Count: num })),
+  OfferOrderProducts: z.array(z.object({ ID: int, Price: num, Count: quantity })),
 })
 
 /**

@@ -6,7 +6,7 @@ import { createOfferID, addToReceivedOffers, requireProductAndFindUnitName } fro
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
-import { flag, int, longText, num, pictures, unixSeconds, text } from '#server/requests/fields.ts'
+import { flag, int, longText, num, quantity, pictures, unixSeconds, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 
 type Row = Omit<Generalize, 'IsCopy' | 'Status'> & { IsCopy: number, Status: number }
@@ -15,7 +15,7 @@ const requirePromotion = (row?: Row): Generalize =>
   row ? { ...row, IsCopy: Boolean(row.IsCopy), Status: Boolean(row.Status) } : refuse('该推广已结束', 404)
 
 const promotionFields = z.object({
-  ProductID: int, ProductName: text, SalePrice: num, OfferPrice: num, OfferCount: num, PriceType: int,
+  ProductID: int, ProductName: text, SalePrice: num, OfferPrice: num, OfferCount: quantity, PriceType: int,
   Spec: text, Introduce: longText, Image: pictures, IsCopy: flag,
 })
 

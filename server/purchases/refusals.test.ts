@@ -8,7 +8,8 @@ const { api, db, signIn, StoreID, supplier, goods, cash } = await startFilledTes
 
 const order = { SupplierID: supplier, SettleAccountID: cash, TotalPrice: 40, TotalPriceFinal: 40, Pay: 40 }
 const PurchaseOrderProducts = [createLine(goods, 10, 4)]
-const purchase = (change = {}) => () => api('POST', '/purchaseorder', { PurchaseOrder: { ...order, ...change }, PurchaseOrderProducts })
+const purchase = (change = {}, lines = PurchaseOrderProducts) => () =>
+  api('POST', '/purchaseorder', { PurchaseOrder: { ...order, ...change }, PurchaseOrderProducts: lines })
 const returnToWalkIn = (Pay: number) => () =>
   api('POST', '/purchasereturnorder', { PurchaseOrder: { ...order, SupplierID: 1, Pay }, PurchaseOrderProducts })
 const freight = (Pay: number) => () => api('POST', '/purchaseexpressfeepost', { SupplierID: supplier, SettleAccountID: cash, Pay })
@@ -30,6 +31,7 @@ const callOff = (OrderID: unknown) => () => buyer('DELETE', `/sales/reserveorder
 
 test.each<Refusal>([
   ['a purchase with a payment below 0', purchase({ Pay: -40 }), -1, '金额不能小于零', purchase()],
+  ['a purchase of less than a ten-thousandth of a piece', purchase({}, [createLine(goods, 0.00001, 4)]), -1, '请先选择货品', purchase()],
   ['a return to the walk-in supplier for more money than it is worth', returnToWalkIn(50), -1, '零散供应商不能欠款', returnToWalkIn(40)],
   ['freight below 0', freight(-8), -1, '金额不能小于零', freight(8)],
   ['deleting an order that the supplier has delivered', callOff(delivered), -1, '该订单已发货，不能删除', callOff(waiting)],

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { removeInvisibleCharacters } from '#model/textNormalization.ts'
 import type { Flag } from '#model/reply.ts'
-import { cents } from '#model/rounding.ts'
+import { cents, round } from '#model/rounding.ts'
 import { maxLength, type TextKind } from '#model/textLimits.ts'
 import { picturePaths } from '#server/data/picturePaths.ts'
 import { refuse, tooLarge } from '#server/requests/replies.ts'
@@ -40,6 +40,9 @@ const maxAmount = 1e10
 
 /** 0 if it is missing. */
 export const num = numberFieldBelow(maxAmount)
+
+/** Rounded to four decimals, as stock is counted; 0 if it is missing. */
+export const quantity = numberFieldBelow(maxAmount, number => round(number, 4))
 
 /** Rounded to cents; 0 if it is missing. */
 export const money = numberFieldBelow(maxAmount, cents)

@@ -9,7 +9,7 @@ import { requireSettleAccountID, requireOperatorID } from '#server/ledger/docume
 import { saveTypedPricesAsQuotes, removeQuotesOfDocument } from '#server/parties/documentQuotes.ts'
 import { saveStoreLinks } from '#server/parties/storeLinks.ts'
 import { refuse } from '#server/requests/replies.ts'
-import { documentDate, flag, int, dateTime, money, num, pictures, stamp, text } from '#server/requests/fields.ts'
+import { documentDate, flag, int, dateTime, money, num, pictures, quantity, stamp, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 import { calculateDepositLeft, recalculateReservation, findReservedLines } from '#server/reserve/deliveries.ts'
 import { roundTo4Decimals, calculateLineTotals, createLineIDGenerator, sentLine } from '#server/trade/lines.ts'
@@ -21,7 +21,7 @@ import { requireCustomerOrWalkIn } from '#server/trade/parties.ts'
  */
 const reservedLine = z.object({
   OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, UnitID: int, Spec: text,
-  Amount: num, SendedAmount: num, Price: num, IsTyped: sentLine.shape.IsTyped, TotalPrice: money, Desc: text,
+  Amount: quantity, SendedAmount: quantity, Price: num, IsTyped: sentLine.shape.IsTyped, TotalPrice: money, Desc: text,
 })
 
 export const sentReservation = z.object({

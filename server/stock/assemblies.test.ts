@@ -65,10 +65,13 @@ test('an assembly without products, with quantity 0 or a negative fee, of itself
     await assemble([[tea, 1, 40]], [[tea, 2, 40]]),
     await assemble([[tea, 3, 40]], [[gift, 1, 90]]),
     await assemble([[tea, 1, 40]], [[gift, 0, 90]]),
+    // Divided by so little, the price of a piece would be infinite.
+    await assemble([[tea, 1, 40]], [[gift, 1e-320, 90]]),
     await assemble([[tea, 1, 40]], []),
   ]
   expect(answers.map(({ ret, Data }) => [ret, Data])).toEqual([
-    [-1, '金额不能小于零'], [-1, '原货品与新货品不能是相同的货品'], [-1, '【茶叶】库存数量不足，当前库存为:2'], [-1, '货品数量不能为0'], [-1, '请先选择货品'],
+    [-1, '金额不能小于零'], [-1, '原货品与新货品不能是相同的货品'], [-1, '【茶叶】库存数量不足，当前库存为:2'], [-1, '货品数量不能为0'], [-1, '货品数量不能为0'],
+    [-1, '请先选择货品'],
   ])
   expect([readStockAndCost(tea, gift), readBalances().cash]).toEqual([[[2, 20], [0, 30]], 0])
 })

@@ -12,7 +12,7 @@ import { assignNumber } from '#server/ledger/documentNumbers.ts'
 import { checkMayEnterFee, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { mayCorrect } from '#server/requests/submission.ts'
-import { documentDate, int, dateTime, money, num, paging, stamp, text } from '#server/requests/fields.ts'
+import { documentDate, int, dateTime, money, num, quantity, paging, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 import { pageReply, betweenDates } from '#server/requests/listQuery.ts'
 import { checkAvailableStock, checkEnoughStock } from '#server/stock/shortage.ts'
@@ -58,7 +58,7 @@ const sent = z.object({
     OrderDate: dateTime, OperatorID: int, FromWarehouseID: int, TargetWarehouseID: int,
     OldTotalPrice: money, NewTotalPrice: money, Desc: text, SettleAccountID: int, Expend: money,
   }),
-  items: z.array(z.object({ ProductID: int, ProductName: text, UnitID: int, Amount: num, Price: num, Type: int })),
+  items: z.array(z.object({ ProductID: int, ProductName: text, UnitID: int, Amount: quantity, Price: num, Type: int })),
   RequestID: text,
 })
 

@@ -9,7 +9,7 @@ import { adjustWaitingUnits, hasTwoStepStock, hasWaitingGoods, adjustGoodsInTran
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { mayCorrect } from '#server/requests/submission.ts'
-import { int, dateTime, num, paging, withDefault, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
+import { int, dateTime, quantity, paging, withDefault, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import { pageReply, betweenDates, type Condition } from '#server/requests/listQuery.ts'
 import { checkEnoughStock } from '#server/stock/shortage.ts'
@@ -68,7 +68,7 @@ const entering: Direction = {
 
 const sent = z.object({
   StockInOut: z.object({ ROrderID: int, Source: text, OperatorID: int }),
-  StockInOuItems: z.array(z.object({ ProductID: int, Amount: num })),
+  StockInOuItems: z.array(z.object({ ProductID: int, Amount: quantity })),
   RequestID: text,
 })
 

@@ -14,7 +14,7 @@ import { balanceOf } from '#server/ledger/typedBalances.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { mayCorrect } from '#server/requests/submission.ts'
-import { dayWithCurrentTime, int, dateTime, num, paging, dateRange, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
+import { dayWithCurrentTime, int, dateTime, quantity, paging, dateRange, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 import { selectAll, pageReply, betweenDates, type Condition } from '#server/requests/listQuery.ts'
 
@@ -48,7 +48,7 @@ export const lossTables = `
   create index if not exists scraporderProduct on scraporder (StoreID, ProductID, OptionalDate);`
 
 const sent = z.object({
-  ProductID: int, ProductName: text, UnitID: int, ScrapCount: num, ScrapTypeID: int,
+  ProductID: int, ProductName: text, UnitID: int, ScrapCount: quantity, ScrapTypeID: int,
   OptionalDate: dateTime, WarehouseID: int, RequestID: text,
 })
 

@@ -12,7 +12,7 @@ import { balanceOf } from '#server/ledger/typedBalances.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { mayCorrect } from '#server/requests/submission.ts'
-import { documentDate, int, dateTime, num, paging, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
+import { documentDate, int, dateTime, num, quantity, paging, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 import { pageReply, selectTotals, betweenDates, type Condition } from '#server/requests/listQuery.ts'
 
@@ -54,7 +54,7 @@ export const stockCheckTables = `
 
 const line = z.object({
   ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text,
-  NewStockAmount: num, CostPrice: num.optional(), Remark: text,
+  NewStockAmount: quantity, CostPrice: num.optional(), Remark: text,
   // The clock of a phone may be wrong, so it sends how many seconds ago the product was counted.
   SecondsAgo: num.transform(seconds => stamp(new Date(Date.now() - seconds * 1000))),
 })

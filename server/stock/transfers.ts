@@ -8,7 +8,7 @@ import { bookGoodsDocument, checkWarehouseHasNotConfirmed, unbookGoodsDocument }
 import { checkMayEnterFee, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { mayCorrect } from '#server/requests/submission.ts'
-import { documentDate, int, dateTime, money, num, paging, withDefault, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
+import { documentDate, int, dateTime, money, quantity, paging, withDefault, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import { pageReply, betweenDates } from '#server/requests/listQuery.ts'
 import { checkAvailableStock, checkEnoughStock } from '#server/stock/shortage.ts'
@@ -47,7 +47,7 @@ const sent = z.object({
   StockTransfer: z.object({
     OutWarehouseID: int, InWarehouseID: int, OrderDate: dateTime, OperatorID: int, Cost: money, SettleAccountID: int, Desc: text,
   }),
-  StockTransferItems: z.array(z.object({ ProductID: int, ProductName: text, UnitID: int, Amount: num })),
+  StockTransferItems: z.array(z.object({ ProductID: int, ProductName: text, UnitID: int, Amount: quantity })),
   RequestID: text,
 })
 

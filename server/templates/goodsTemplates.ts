@@ -8,7 +8,7 @@ import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
-import { flag, ids, int, money, num, paging, unixSeconds, text } from '#server/requests/fields.ts'
+import { flag, ids, int, money, paging, quantity, unixSeconds, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { maxTemplates } from '#server/requests/limits.ts'
 import { pageReply } from '#server/requests/listQuery.ts'
@@ -57,7 +57,7 @@ export const goodsTables = `${createTablesSql('salesmodel')}${createTablesSql('o
 
 const header = z.object({ ID: int, Version: int, ModelName: text, Status: int })
 const line = z.object({ ID: int, ProductID: int, ProductName: text, Spec: text, Desc: text })
-const lines = z.array(line.extend({ Count: num }))
+const lines = z.array(line.extend({ Count: quantity }))
 
 const requireTemplate = ({ db, StoreID }: Call, table: TemplateTable, ID: number) =>
   db.get<Required<TemplateHeader>>(`select * from ${table} where StoreID = ? and ID = ?`, StoreID, ID) ?? refuse('该记录不存在或已被删除')

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { round } from '#model/rounding.ts'
 import { shareOut, sumOf } from '#server/data/amounts.ts'
 import { requireProductFieldsOfLine, joinProductNames } from '#server/goods/goodsFields.ts'
-import { int, money, num, pictures, text } from '#server/requests/fields.ts'
+import { int, money, num, pictures, quantity, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /** The app sends 0 if there is no tracking number. */
@@ -10,7 +10,7 @@ export const trackingNumber = text.transform(number => number === '0' ? '' : num
 
 export const sentLine = z.object({
   OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, BarCode: text, UnitID: int, Spec: text,
-  Amount: num, Price: num, IsTyped: z.coerce.boolean().optional(), TotalPrice: money, TotalPriceFinal: num, Desc: text,
+  Amount: quantity, Price: num, IsTyped: z.coerce.boolean().optional(), TotalPrice: money, TotalPriceFinal: num, Desc: text,
 })
 
 export type SentLine = z.infer<typeof sentLine>
@@ -45,7 +45,6 @@ export const prepareLines = (
       ...line,
       ProductName, ProductPic, BarCode, UnitID, Spec,
       OrderProductID: known?.OrderProductID ?? nextLineID(),
-      Amount: roundTo4Decimals(line.Amount),
       Price: roundTo4Decimals(line.Price),
       TotalPriceFinal: shares[index] ?? 0,
     }
