@@ -1,3 +1,4 @@
+import { gzipSync } from 'node:zlib'
 import { expect, test, vi } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
@@ -9,12 +10,15 @@ const { app, db, services, owner, StoreID, api, signIn } = startTestStore()
 const token = openSession(db, owner, StoreID)
 
 /** Sends `payload` as it is, to test how the server reads it. */
-const send = async (method: 'GET' | 'POST' | 'PUT' | 'DELETE', url: string, payload?: string) => {
+const send = async (method: 'GET' | 'POST' | 'PUT' | 'DELETE', url: string, payload?: string | Buffer) => {
   const answer = await app.inject({
     method,
     url: `/salesapi/${url}`,
     payload,
-    headers: payload === undefined ? {} : { 'content-type': 'application/json' },
+    headers: {
+      ...payload !== undefined && { 'content-type': 'application/json' },
+      ...Buffer.isBuffer(payload) && { 'content-encoding': 'gzip' },
+    },
   })
   expect(answer.statusCode).toBe(200)
   return answer.json()
@@ -41,6 +45,7 @@ test.each([
     { Data: { DefaultHome: 2, HomePage: '1,4,10', UserPic: `uploadfile/202405/${'a'.repeat(32)}.png` } }],
   ['for a code to a registered phone number is refused with -2', 'POST', 'api/verifycode/sms', '13800000001', { Data: '-2' }],
   ['with a word in place of a number is refused', 'POST', `api/store/notice/page/${token}`, '{"Page":"first"}', { ret: -400 }],
+  ['with a compressed body is refused', 'PUT', `api/user/homepage/default/${token}`, gzipSync('2'), { ret: -400 }],
   ['with invalid JSON is refused', 'POST', `api/store/notice/page/${token}`, '{broken', { ret: -400 }],
   ['with an invalid character in its URL is refused', 'GET', `api/customer/%E4%/${token}`, undefined, { ret: -400 }],
   ['without a sign-in is refused if it has 20,000 characters', 'POST', 'api/user/unlogin',

@@ -52,8 +52,8 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
 
   app.removeAllContentTypeParsers()
   app.register(multipart)
-  // Gzip shrinks lists with thousands of products to a fifteenth.
-  app.register(compress, { encodings: ['gzip'], threshold: 4096 })
+  // Gzip shrinks lists with thousands of products to a fifteenth. Requests are never unpacked: a small one could fill the memory.
+  app.register(compress, { encodings: ['gzip'], threshold: 4096, globalDecompression: false })
   // Reading a large text as JSON takes a while, so the body stays a buffer until it is its sender's turn.
   app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body))
 
