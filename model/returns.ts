@@ -56,12 +56,15 @@ export const sumAmountsByProduct = (lines: readonly Pick<PricedGoods, 'ProductID
   return amounts
 }
 
-/** Rules to choose the line from which a returned product is subtracted. A line that fits an earlier rule is used first. */
-const matchRules: ((line: PricedGoods, gone: PricedGoods) => boolean)[] = [
-  (line, gone) => line.Spec === gone.Spec && line.Price === gone.Price,
-  (line, gone) => line.Spec === gone.Spec,
-  (line, gone) => line.Price === gone.Price,
-  () => true,
+/**
+ * What a returned product has in common with the line from which it is subtracted. Lines that fit an earlier key are used
+ * first.
+ */
+const matchKeys: ((line: PricedGoods) => string)[] = [
+  ({ ProductID, Spec, Price }) => [ProductID, Spec, Price].join(),
+  ({ ProductID, Spec }) => [ProductID, Spec].join(),
+  ({ ProductID, Price }) => [ProductID, Price].join(),
+  ({ ProductID }) => `${ProductID}`,
 ]
 
 /**
@@ -70,18 +73,22 @@ const matchRules: ((line: PricedGoods, gone: PricedGoods) => boolean)[] = [
  */
 export const subtractGoods = <Line extends PricedGoods, Goods extends PricedGoods>(lines: readonly Line[], goods: readonly Goods[]) => {
   const left = lines.map(line => ({ ...line }))
-  const excess = goods.map(line => ({ ...line }))
-  for (const isAlike of matchRules) {
+  let over = goods.map(line => ({ ...line }))
+  for (const keyOf of matchKeys) {
+    const goodsByKey = Map.groupBy(over, keyOf)
     for (const line of left) {
-      for (const gone of excess) {
-        if (gone.ProductID !== line.ProductID || !isAlike(line, gone)) continue
+      const alike = goodsByKey.get(keyOf(line)) ?? []
+      while (line.Amount > 0 && alike[0]) {
+        const [gone] = alike
         const Amount = Math.min(line.Amount, gone.Amount)
         line.Amount = round(line.Amount - Amount, 4)
         gone.Amount = round(gone.Amount - Amount, 4)
+        if (!gone.Amount) alike.shift()
       }
     }
+    over = over.filter(({ Amount }) => Amount > 0)
   }
-  return { left, over: excess.filter(({ Amount }) => Amount > 0) }
+  return { left, over }
 }
 
 /** Lines that aren't empty after `goodsToSubtract` were subtracted. */
@@ -102,12 +109,12 @@ const isRoundingDifference = (difference: number, { Lines, TotalPriceFinal }: Tr
   Math.abs(difference) <= Lines.length / 100 || difference < 1 && TotalPriceFinal >= minSumWithoutCents && Number.isInteger(TotalPriceFinal)
 
 const sumRoundingDifferences = (lines: readonly SoldGoods[], returns: readonly Traded[]) => {
-  let [rounded, before] = [0, sumValueAfterDiscount(lines)]
-  for (const [index, back] of returns.entries()) {
-    const after = sumValueAfterDiscount(remainingLines(lines, returns.slice(0, index + 1).flatMap(({ Lines }) => Lines)))
-    const difference = cents(before - after - back.TotalPriceFinal)
+  let [rounded, left] = [0, lines]
+  for (const back of returns) {
+    const kept = remainingLines(left, back.Lines)
+    const difference = cents(sumValueAfterDiscount(left) - sumValueAfterDiscount(kept) - back.TotalPriceFinal)
     if (isRoundingDifference(difference, back)) rounded = cents(rounded + difference)
-    before = after
+    left = kept
   }
   return rounded
 }
