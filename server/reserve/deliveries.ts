@@ -30,9 +30,8 @@ interface ReservedLine extends PricedLine {
   SendedTotalPrice: number
 }
 
-/** Sales store prices with four decimals, so only these are compared. */
-const hasSameProductAndPrice = (one: PricedLine) => (other: PricedLine) =>
-  one.ProductID === other.ProductID && one.Spec === other.Spec && round(one.Price, 4) === round(other.Price, 4)
+/** What lines have in common if they are alike. Sales store prices with four decimals, so only these are compared. */
+const keyOf = ({ ProductID, Spec, Price }: PricedLine) => [ProductID, Spec, round(Price, 4)].join()
 
 const isFullyDelivered = ({ Amount, SendedAmount }: ReservedLine) => SendedAmount >= Amount
 
@@ -65,16 +64,19 @@ const findSurplusLine = (reserved: readonly ReservedLine[], surplus: PricedLine)
 /** Counts delivered quantities for the reserved lines, in their order. */
 export const allocateDeliveries = (reserved: readonly ReservedLine[], delivered: readonly PricedLine[]): ReservedLine[] => {
   const { left, over } = subtractGoods(reserved.map(line => ({ ...line, Price: round(line.Price, 4) })), delivered)
-  const lines = reserved.map((line, index) => {
-    const surplus = over.filter(each => findSurplusLine(reserved, each) === line)
-    return { ...line, SendedAmount: round(line.Amount - (left[index]?.Amount ?? 0) + sumOf(surplus, ({ Amount }) => Amount), 4) }
-  })
-  return lines.map((line, index) => ({
+  const surplus = Map.groupBy(over, each => findSurplusLine(reserved, each))
+  const lines = reserved.map((line, index) => ({
     ...line,
-    SendedTotalPrice: calculateDeliveredTotalPrice(
-      line, lines.slice(0, index).filter(hasSameProductAndPrice(line)), delivered.filter(hasSameProductAndPrice(line)),
-    ),
+    SendedAmount: round(line.Amount - (left[index]?.Amount ?? 0) + sumOf(surplus.get(line) ?? [], ({ Amount }) => Amount), 4),
   }))
+  const [linesByKey, deliveredByKey] = [Map.groupBy(lines, keyOf), Map.groupBy(delivered, keyOf)]
+  return lines.map(line => {
+    const alike = linesByKey.get(keyOf(line)) ?? []
+    return {
+      ...line,
+      SendedTotalPrice: calculateDeliveredTotalPrice(line, alike.slice(0, alike.indexOf(line)), deliveredByKey.get(keyOf(line)) ?? []),
+    }
+  })
 }
 
 const calculateStatus = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
