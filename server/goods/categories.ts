@@ -14,10 +14,10 @@ const findCategories = ({ db, StoreID }: Call) => db.all<ProductType>('select * 
  * The category and all its parents, the top one first. Refuses a category that is its own parent or grandparent, since its
  * path would never end.
  */
-const findCategoryPath = (categories: readonly ProductType[], ProductTypeID: number): ProductType[] => {
+const findCategoryPath = (categories: ReadonlyMap<number, ProductType>, ProductTypeID: number): ProductType[] => {
   const path: ProductType[] = []
   for (let id = ProductTypeID; id;) {
-    const category = categories.find(one => one.ProductTypeID === id) ?? refuse('该记录不存在或已被删除')
+    const category = categories.get(id) ?? refuse('该记录不存在或已被删除')
     if (path.includes(category)) refuse('不能选择类别的子类别作为上级类别')
     path.unshift(category)
     id = category.ParentID
@@ -27,8 +27,8 @@ const findCategoryPath = (categories: readonly ProductType[], ProductTypeID: num
 
 /** `Path` lists the parents of a category, so moving one also changes the paths of all below it. */
 const updateCategoryPaths = (call: Call) => {
-  const categories = findCategories(call)
-  for (const { ProductTypeID, Path } of categories) {
+  const categories = new Map(findCategories(call).map(one => [one.ProductTypeID, one]))
+  for (const { ProductTypeID, Path } of categories.values()) {
     const path = findCategoryPath(categories, ProductTypeID)
     if (path.length > categoryLevels) refuse('分类不能超过5级')
     const parentIDs = path.slice(0, -1).map(one => `${one.ProductTypeID},`).join('')
