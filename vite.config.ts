@@ -41,7 +41,7 @@ export default defineConfig({
   build: {
     outDir: process.env.DIST ?? 'dist',
     emptyOutDir: true,
-    license: true,
+    license: { fileName: 'license.md' },
     target: ['ios15', 'chrome100'],
     reportCompressedSize: false,
     modulePreload: false,
