@@ -11,7 +11,7 @@ const store = createTestStore(site)
 const addCustomer = (customer: Partial<Customer>) => store.callApi<number>('POST', '/customer', { CustomerType: 1, ...customer })
 const fetchCustomer = (CustomerID: number) => store.callApi<Customer>('GET', `/customer/${CustomerID}`)
 
-test('a long list of customers loads part by part, even after a failed request, and keeps its scroll position after "back"', async () => {
+test('a long list of customers loads part by part, even after a failed request, and keeps its scroll position after "back", even if another customer now comes first', async () => {
   for (let debt = 45; debt > 0; debt--) await addCustomer({ Name: `客户${debt}号`, Receivables: debt })
   const page = await store.openPage('/pages/index/guest/guest')
   const screen = page.locator(topPage)
@@ -38,7 +38,10 @@ test('a long list of customers loads part by part, even after a failed request, 
 
   await screen.getByText('客户3号', { exact: true }).tap()
   await page.locator(`${topPage}[data-route="pages/index/guest/crud/detail"]`).waitFor()
+  await addCustomer({ Name: '大客户', Receivables: 100 })
   await page.goBack()
+  await screen.getByText('￥1135.00').waitFor()
+  expect(await screen.locator('.page-body').evaluate(body => body.scrollTop)).toBeGreaterThan(1000)
   await expectRow('客户3号')
 
   await screen.getByRole('searchbox').fill('客户44')
