@@ -28,8 +28,6 @@ const open = async (today: string, person: Partial<StorageKeys> = store.owner) =
     row: (number: number) => screen.getByRole('button', { name: new RegExp(`XSD${number}\\b`) }),
     expectText: (text: string) => screen.getByText(text, { exact: true }).first().waitFor(),
     tab: (name: string) => screen.getByRole('tab', { name, exact: true }).last().tap(),
-    /** Waits until a new page accepts taps. Playwright's own waiting would scroll the list. */
-    waitForAnimations: () => screen.evaluate(shown => Promise.all(shown.getAnimations().map(({ finished }) => finished))),
     readScrollTop: () => screen.locator('main').evaluate(body => body.scrollTop),
   }
 }
@@ -40,12 +38,12 @@ test('after a sale was corrected or deleted, the list shows the new sums of its 
   await sell(30, '2024-05-14')
   await sell(80, '2024-05-15')
   const small = await sell(45, '2024-05-15')
-  const { page, screen, row, expectText, waitForAnimations, readScrollTop } = await open('2024-05-15')
+  const { page, screen, row, expectText, readScrollTop } = await open('2024-05-15')
   for (const text of ['2笔 ￥125.00', '1笔 ￥30.00', '￥163.00']) await expectText(text)
 
-  await waitForAnimations()
   await screen.locator('main').evaluate(body => { body.scrollTop = 90 })
-  await row(small).tap()
+  // While the page still slides in, Playwright would scroll the row.
+  await row(small).tap({ scroll: 'none' })
   const view = page.locator(`${topPage}[data-route="pages/detail/sales/saleOrder/saleOrder"]`)
   await view.getByRole('button', { name: '修改' }).tap()
   await view.getByRole('textbox', { name: '折后应收' }).fill('50')
@@ -54,8 +52,7 @@ test('after a sale was corrected or deleted, the list shows the new sums of its 
   for (const text of ['2笔 ￥130.00', '￥168.00', '￥50.00']) await expectText(text)
   expect(await readScrollTop()).toBe(90)
 
-  await waitForAnimations()
-  await row(small).tap()
+  await row(small).tap({ scroll: 'none' })
   await view.getByRole('button', { name: '删除' }).first().tap()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
   await expectNotice(page, '删除单据成功')
