@@ -32,6 +32,9 @@ interface Recalculation {
   nextIndex: number
 }
 
+/** Above any real cost. It keeps costs finite, whatever somebody assembles: otherwise sales would never get their right cost again. */
+const maxUnitCost = 1e10
+
 const findLastCostBefore = ({ db, StoreID }: StoreContext, ItemID: number, { OrderDate, AssembleID }: Moment) => db.get<CostStep>(`
   select OrderDate, AssembleID, UnitCost from goodscost
   where StoreID = ? and ItemID = ? and (OrderDate, AssembleID) < (?, ?)
@@ -88,7 +91,7 @@ const includeArrivalsAndFindCost = (recalculation: Recalculation, end?: Moment) 
     const cost = (last ?? recalculation.before)?.UnitCost
     const held = Math.max(Held, 0)
     // A price without a quantity replaces the average: a user entered the cost, or the product has no stock tracking.
-    const UnitCost = cost === undefined || Units <= 0 ? Price : (held * cost + Units * Price) / (held + Units)
+    const UnitCost = Math.min(maxUnitCost, cost === undefined || Units <= 0 ? Price : (held * cost + Units * Price) / (held + Units))
     if (last && !isAfter(arrival, last)) last.UnitCost = UnitCost
     else recalculation.steps.push({ OrderDate, AssembleID, UnitCost })
   }
