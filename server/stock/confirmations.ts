@@ -168,12 +168,14 @@ const addSizesToStockInOutItems = (
 ): StockInOutItem[] => {
   const trade = findDocumentKind(Source)
   if (!trade) return [...items]
+  // Without the `+`, SQLite may read all lines of the store.
   const lines = db.all<{ ProductID: number, Spec: string, Amount: number }>(`
     select ProductID, Spec, round(sum(Amount), 4) as Amount from ${trade.lines}
     where StoreID = ? and OrderID = ?
-    group by ProductID, Spec order by min(OrderProductID)`, StoreID, ROrderID)
+    group by +ProductID, Spec order by min(OrderProductID)`, StoreID, ROrderID)
+  const linesByProduct = Map.groupBy(lines, ({ ProductID }) => ProductID)
   return items.map(item => {
-    const sizes = lines.filter(({ ProductID }) => ProductID === item.ProductID)
+    const sizes = linesByProduct.get(item.ProductID) ?? []
     return sizes.length > 1
       ? { ...item, Spec: '', Sizes: sizes.map(({ Spec, Amount }) => ({ Spec, Amount })) }
       : { ...item, Spec: sizes[0]?.Spec || item.Spec }
