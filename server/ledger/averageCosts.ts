@@ -145,12 +145,15 @@ export const recalculateCosts = (context: StoreContext, moved: readonly { ItemID
   const recalculations = new Map<number, Recalculation>()
   /** Assemblies still to be recalculated, the next one last. */
   const due: Moment[] = []
+  /** Assemblies that are or were in `due`. Many products may lead to the same one. */
+  const found = new Set<number>()
   const includeProduct = (ItemID: number, OrderDate: string, usedSince: Moment) => {
     const existing = recalculations.get(ItemID)
     if (existing && existing.from <= OrderDate) return existing
     const recalculation = startRecalculation(context, ItemID, OrderDate)
     recalculations.set(ItemID, recalculation)
-    const uses = findAssembliesUsing(context, ItemID, usedSince)
+    const uses = findAssembliesUsing(context, ItemID, usedSince).filter(({ AssembleID }) => !found.has(AssembleID))
+    for (const { AssembleID } of uses) found.add(AssembleID)
     due.push(...uses)
     if (uses.length) due.sort((one, other) => isAfter(other, one) ? 1 : isAfter(one, other) ? -1 : 0)
     return recalculation
@@ -180,8 +183,8 @@ export const recalculateCosts = (context: StoreContext, moved: readonly { ItemID
     if (isChanged) for (const [ItemID, Price] of prices) {
       const changedMovements = db.run(`
         update movement set Price = ?1
-        where StoreID = ?2 and Kind = 'ZC' and OrderID = ?3 and +Account = 'stock' and ItemID = ?4 and Price <> ?1`,
-      Price, StoreID, at.AssembleID, ItemID)
+        where StoreID = ?2 and Account = 'stock' and ItemID = ?3 and OrderDate = ?4 and Kind = 'ZC' and OrderID = ?5 and Price <> ?1`,
+      Price, StoreID, ItemID, at.OrderDate, at.AssembleID)
       if (!changedMovements) continue
       const recalculation = includeProduct(ItemID, at.OrderDate, at)
       includeArrivalsAndFindCost(recalculation, at)
