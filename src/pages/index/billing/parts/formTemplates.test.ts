@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newGoodsForm, newSettleForm } from '#src/app/document/forms.ts'
-import { toTemplateValue } from './formTemplates.ts'
+import { parseTemplateValue, toTemplateValue } from './formTemplates.ts'
 
 test('a template has neither linked documents nor balances, and what a return would pay back to the card is paid back in money', () => {
   const supplier = { SupplierID: 3, SupplierName: '瓷厂', Payables: 500 }
@@ -26,4 +26,8 @@ test('a template has neither linked documents nor balances, and what a return wo
   }, freight))
   for (const own of ['RequestID', 'SalesOrderID', 'PurchaseExpressFeeID', 'returnable']) expect(kept).not.toHaveProperty(own)
   expect(kept).toMatchObject({ memberDebit: 0, realIncome: 9 })
+})
+
+test('a template never brings the id of a document, which the next one would replace', () => {
+  expect(parseTemplateValue('{"totalAmount":80,"RequestID":"1","PurchaseExpressFeeID":8}')).toEqual({ totalAmount: 80 })
 })

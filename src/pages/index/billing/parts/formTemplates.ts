@@ -54,15 +54,24 @@ const withoutReturnLink = (form: BillingForms[keyof BillingForms]) => 'returnabl
     )
   : form
 
-/** The form as text for a template, without the ids and links that belong to this one document. */
+/** Ids and links that belong to one document. A template with a `RequestID` would replace the document that it made last. */
+const ownKeys = {
+  ...submissionKeys,
+  sent: undefined, reached: undefined, scanned: undefined, relevanceOrderList: undefined, debtParty: undefined,
+  SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined,
+}
+
+/** The form as text for a template. */
 export const toTemplateValue = (form: BillingForms[keyof BillingForms], purchaseExpress: BillingState['purchaseExpress']) => JSON.stringify({
-  ...withoutReturnLink(form), ...submissionKeys,
+  ...withoutReturnLink(form), ...ownKeys,
   purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
   party: form.party && pickIDAndName(form.party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? pickIDAndName(form.otherCompany) : undefined,
-  sent: undefined, reached: undefined, scanned: undefined, relevanceOrderList: undefined, debtParty: undefined,
-  SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined,
 })
+
+/** Any employee may have written the template, and not with this app. */
+export const parseTemplateValue = (value: string): TemplateForm =>
+  Object.fromEntries(Object.entries(JSON.parse(value)).filter(([name]) => !(name in ownKeys)))
 
 export const saveTemplate = async (bill: BillingState, kind: BillingKind, name: string): Promise<Reply> => {
   const TemplateType = findTemplateType(kind)

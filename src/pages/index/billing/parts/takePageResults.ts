@@ -1,6 +1,7 @@
 import { httpCustomer } from '#src/datas/customer.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { applyPageResults, type PageResults } from './applyPageResults.ts'
+import { parseTemplateValue } from './formTemplates.ts'
 import type { BillingState } from './kinds/billingForms.ts'
 import { hasGoods } from './kinds/kind.ts'
 import { billingKinds } from './kinds/kinds.ts'
@@ -38,7 +39,7 @@ const collectPageResults = (): PageResults => {
     expressItem: storage.take('billExpressItem'),
     sales: sales && { customerID: sales.CustomerID, rows: sales.relevanceOrderList, owed: sales.owed },
     purchases: purchases && { supplierID: purchases.SupplierID, rows: purchases.relevancePurchasePayList, owed: purchases.owed },
-    templateForm: kept && JSON.parse(kept),
+    templateForm: kept ? parseTemplateValue(kept) : undefined,
   }
 }
 
