@@ -103,7 +103,8 @@ const replaceWaitingGoods = (
   checkWarehouseHasNotConfirmed(context, Source, ROrderID, () => refuse('货品已出入库，请先作废出入库单'))
   db.run('delete from waitinggoods where StoreID = ? and Source = ? and ROrderID = ?', StoreID, Source, ROrderID)
   for (const row of goods) db.insert('waitinggoods', { ...row, StoreID, Source, ROrderID, Rest: row.Units })
-  return goods.map(({ ProductID, WarehouseID, Units }) => {
+  // Reading them again refuses quantities that are too large to be read: otherwise nobody could delete the document.
+  return findWaitingGoods(context, Source, ROrderID).map(({ ProductID, WarehouseID, Units }) => {
     const previous = before.find(row => row.ProductID === ProductID && row.WarehouseID === WarehouseID)
     return { Account: 'waiting', ItemID: ProductID, PlaceID: WarehouseID, Units: Units - (previous?.Units ?? 0), Balance: Units }
   })

@@ -189,6 +189,13 @@ test('with two-step stock, the stock changes only when the warehouse confirms a 
   expect(await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 0 })).toMatchObject({ ret: 200 })
 })
 
+test('with two-step stock, a document with more products than the server can count is refused, since nobody could delete it', async () => {
+  const { api, goods } = await startFilledTestStore()
+  await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
+  const SaleOrderProducts = Array<object>(100).fill(createLine(goods, 9.9e9, 0))
+  expect(await api('POST', '/salesreturnorderinfo', { SalesOrder: {}, SaleOrderProducts })).toMatchObject({ ret: -400 })
+})
+
 test('products that wait to leave a warehouse aren\'t available for other documents, but can be reported as lost', async () => {
   const { api, readBalances, goods, supplier, customer, db } = await startFilledTestStore()
   const other = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 5, Status: 1 })).Data)
