@@ -99,3 +99,11 @@ test('all employees can choose the fields of a print slip, but only the owner an
   }
   expect([await save(1, '谢谢', 1), await save(5, '请转账到我的账号', 0)]).toEqual([['谢谢', '谢谢', 1], ['谢谢', '谢谢', 0]])
 })
+
+test('an employee who sends a template without entries removes none', async () => {
+  const { api: as } = shop.addEmployee(4)
+  const Template = JSON.stringify({ printContent: [], printFoot: '' })
+  await as('POST', '/print/template', { Template, PrintType: 'ReserveOrder' })
+  const { Data } = await api<PrintTemplate>('GET', '/print/template/ReserveOrder')
+  expect(JSON.parse(Data?.Template ?? '').printContent).toHaveLength(19)
+})

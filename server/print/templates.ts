@@ -60,12 +60,15 @@ const mergeTemplateChanges = (Template: string, before: string, stored: string) 
 
 /**
  * Texts on a receipt can name an account to pay to, so only the owner and managers change them. When others save the
- * template, its labels and footer stay as stored.
+ * template, they only choose its entries: no page could bring back one that is missing. The app adds those that old
+ * templates lack.
  */
-const keepStoredTexts = (Template: string, stored: string) => {
-  const [sent, { printContent, printFoot }] = [parseReceiptTemplate(Template), parseReceiptTemplate(stored)]
-  const nameAt = (index: number) => (printContent[index] ?? defaultReceipt.printContent[index])?.name ?? ''
-  return JSON.stringify({ ...sent, printContent: sent.printContent.map((entry, index) => ({ ...entry, name: nameAt(index) })), printFoot })
+const changeOnlySelection = (Template: string, stored: string) => {
+  const [{ printContent: sent }, template] = [parseReceiptTemplate(Template), parseReceiptTemplate(stored)]
+  const added = defaultReceipt.printContent.slice(template.printContent.length, sent.length)
+  const printContent = [...template.printContent, ...added]
+    .map((entry, index) => ({ ...entry, selected: sent[index]?.selected ?? entry.selected }))
+  return JSON.stringify({ ...template, printContent })
 }
 
 const sentTemplate = z.object({
@@ -83,7 +86,7 @@ export const templateRoutes = [
     const { db, StoreID, now } = call
     const stored = findTemplateOrDefault(call, PrintType).Template
     const sent = Before?.Template ? mergeTemplateChanges(body.Template, Before.Template, stored) : body.Template
-    const Template = may(call) ? sent : keepStoredTexts(sent, stored)
+    const Template = may(call) ? sent : changeOnlySelection(sent, stored)
     const fields = { ...body, Template, Created: unixSeconds(now) }
     if (!db.update('printtemplate', fields, { StoreID, PrintType })) db.insert('printtemplate', { ...fields, StoreID, PrintType })
     return created()
