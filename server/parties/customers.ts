@@ -3,7 +3,6 @@ import { isWalkIn, WalkInRetailCustomerID, WalkInWholesaleCustomerID, mergeLabel
 import { walkInNames } from '#model/defaultNames.ts'
 import { foldForSearch } from '#model/textNormalization.ts'
 import { Right } from '#model/rights.ts'
-import { cents } from '#model/rounding.ts'
 import { searchColumns } from '#model/searchColumns.ts'
 import { anyContainsSql } from '#server/data/search.ts'
 import { requireOperatorID } from '#server/ledger/documentReferences.ts'
@@ -158,11 +157,11 @@ export const customerRoutes = [
     const stored = requireVisibleCustomer(call, CustomerID)
     const change = typedBalanceChange(sent.InitalReceivables, Before?.InitalReceivables)
     const asked = mergeEdit(sent, stored, Before)
-    const LabelID = typeof Before?.LabelID === 'string' ? mergeLabelIDs(stored.LabelID, Before.LabelID, sent.LabelID) : asked.LabelID
+    const LabelID = typeof Before?.LabelID === 'string' ? text.parse(mergeLabelIDs(stored.LabelID, Before.LabelID, sent.LabelID)) : asked.LabelID
     const customer = {
       ...asked,
       LabelID,
-      InitalReceivables: cents(stored.InitalReceivables + change),
+      InitalReceivables: money.parse(stored.InitalReceivables + change),
       OperatorID: resolveSalespersonID(call, asked.OperatorID, stored.OperatorID),
     }
     if (!call.db.update('customer', prepareCustomer(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不存在或已被删除')

@@ -82,6 +82,15 @@ test('entering a new debt in a customer\'s record adds only the difference, so s
   expect(Data?.map(supplier => supplier.Payables)).toEqual([-3, 10])
 })
 
+test('an edit is refused if its result would be too large for the next edit, since nobody could correct it', async () => {
+  const { api, addCustomer, addSupplier } = shop()
+  const supplier = { SupplierID: await addSupplier('瓷厂', 0), SupplierName: '瓷厂' }
+  const customer = { CustomerID: await addCustomer('张三', { LabelID: '1'.repeat(300) }), Name: '张三' }
+  expect(await api('PUT', '/supplier', { ...supplier, InitalPayables: 9e9, Before: { InitalPayables: -9e9 } })).toMatchObject({ ret: -400 })
+  expect(await api('PUT', '/customer', { ...customer, InitalReceivables: 9e9, Before: { InitalReceivables: -9e9 } })).toMatchObject({ ret: -400 })
+  expect(await api('PUT', '/customer', { ...customer, LabelID: '2'.repeat(300), Before: { LabelID: '' } })).toMatchObject({ ret: -1 })
+})
+
 test('a customer\'s duplicate number, a supplier\'s duplicate name and deleting a customer with documents are refused', async () => {
   const { api, db, StoreID, addCustomer, addSupplier, addEmployee } = shop()
   const busy = await addCustomer('张三', { CustomerNumber: '1' })

@@ -2,7 +2,6 @@ import { z } from 'zod'
 import { walkInNames } from '#model/defaultNames.ts'
 import { foldForSearch } from '#model/textNormalization.ts'
 import { Right } from '#model/rights.ts'
-import { cents } from '#model/rounding.ts'
 import { searchColumns } from '#model/searchColumns.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
 import { anyContainsSql } from '#server/data/search.ts'
@@ -90,7 +89,7 @@ export const supplierRoutes = [
   put('/supplier', record.extend({ SupplierID: int, Before: oldValues }), (call, { SupplierID, Before, ...sent }) => {
     const stored = requireSupplier(call, SupplierID)
     const change = typedBalanceChange(sent.InitalPayables, Before?.InitalPayables)
-    const supplier = { ...mergeEdit(sent, stored, Before), InitalPayables: cents(stored.InitalPayables + change) }
+    const supplier = { ...mergeEdit(sent, stored, Before), InitalPayables: money.parse(stored.InitalPayables + change) }
     // With another phone number, the supplier is another person: forget the previous person's user account.
     const isAnotherPerson = supplier.Mobile !== stored.Mobile || supplier.Tel !== stored.Tel
     const row = { ...prepareSupplier(call, SupplierID, supplier), ...isAnotherPerson && { KnownUserID: 0 } }
