@@ -366,3 +366,9 @@ test('an owner can create at most 50 employee accounts a day', async () => {
   )
   expect([first, await invite('13900000002'), await invite('13900000003')]).toMatchObject([{ ret: 201 }, { ret: 201 }, { ret: -1 }])
 })
+
+test('a store that is still named after its owner\'s phone number doesn\'t show the whole number to other stores', async () => {
+  const { api, db, owner } = shop()
+  createStore(db, owner, { ShopName: '13912345678' })
+  expect(await api('GET', '/customer/0/10002')).toMatchObject({ Data: { ShopName: '139****5678' } })
+})

@@ -5,7 +5,7 @@ import type { Store, StoreListRow } from '#model/store.ts'
 import { maxLength } from '#model/textLimits.ts'
 import { trySpendLatestProof } from '#server/accounts/verificationCodes.ts'
 import { endOtherSessionsInStore, setSessionStore, isTokenOfPhone } from '#server/accounts/sessions.ts'
-import { mayCreateFirstStore, requireUserAccount, userRecord } from '#server/accounts/users.ts'
+import { maskedMobile, mayCreateFirstStore, requireUserAccount, userRecord } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { everyone, refuseDisabledStore } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
@@ -150,11 +150,13 @@ export const storeRoutes = [
     return created(GroupID)
   }, { only: 'owner' }),
 
-  // Finds another store by its number, to link a customer to it. A store can't be its own customer.
-  get('/customer/:customer/:storeNumber', ({ db, StoreID, params }) => done(
-    db.get<Pick<Store, 'StoreID' | 'ShopName'>>(
+  // Finds another store by its number, to link a customer to it. A store can't be its own customer. Anybody could try all
+  // numbers, and a visitor's store is named after the owner's phone number at first.
+  get('/customer/:customer/:storeNumber', ({ db, StoreID, params }) => {
+    const store = db.get<Pick<Store, 'StoreID' | 'ShopName'>>(
       'select StoreID, ShopName from store where StoreNo = ? and StoreID <> ?',
       params.storeNumber, StoreID,
-    ) ?? refuse('该店铺不存在或已被删除', 404),
-  ), everyone),
+    ) ?? refuse('该店铺不存在或已被删除', 404)
+    return done({ ...store, ShopName: maskedMobile(store.ShopName) })
+  }, everyone),
 ]
