@@ -96,14 +96,16 @@ const stockWarningsSql = `
 
 /** The time of the product's last stock check in warehouse ?5 (0 = any), in Unix seconds. 0 = never checked. */
 const lastStockCheckTimeSql = (goods: string) => `coalesce((
-  select instant(max(OrderDate)) from productcheckstockdetail as counted cross join productcheckstock using (StoreID, OrderID)
-  where counted.StoreID = ${goods}.StoreID and counted.ProductID = ${goods}.ProductID and ?5 in (0, productcheckstock.WarehouseID)
+  select instant(max(OrderDate)) from productcheckstockdetail as counted cross join (
+    select OrderID, OrderDate from productcheckstock where StoreID = ?1 and ?5 in (0, WarehouseID) limit -1
+  ) using (OrderID)
+  where counted.StoreID = ${goods}.StoreID and counted.ProductID = ${goods}.ProductID
 ), 0)`
 
 /** The price paid last for a product without a purchase price of its own, otherwise 0. The next purchase begins with this price. */
 const lastPurchasePriceSql = (goods: string) => `iif(PurchaseCost, 0, coalesce((
-  select Price from purchaseorderproduct as bought join purchaseorder using (StoreID, OrderID)
-  where bought.StoreID = ${goods}.StoreID and bought.ProductID = ${goods}.ProductID and Price > 0
+  select Price from purchaseorderproduct as bought indexed by purchaseorderproductProduct cross join posting using (StoreID, OrderID)
+  where bought.StoreID = ${goods}.StoreID and bought.ProductID = ${goods}.ProductID and Price > 0 and Kind = 'JHD'
   order by OrderDate desc, OrderID desc limit 1
 ), 0))`
 
