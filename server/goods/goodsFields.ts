@@ -36,4 +36,8 @@ export const requireProductFieldsOfLine = (
 /** A column with the product's size: without it, two sizes of a product with the same name can't be told apart. */
 export const specSql = (row: string) => `(select Spec from product where product.ProductID = ${row}.ProductID) as Spec`
 
-export const joinProductNames = (lines: readonly Pick<GoodsFields, 'ProductName'>[]) => lines.map(({ ProductName }) => ProductName).join(',')
+/** For lists of documents, and the search in them. More letters would make each change of a document slow. */
+const maxProductNamesLength = 20_000
+
+export const joinProductNames = (lines: readonly Pick<GoodsFields, 'ProductName'>[]) =>
+  lines.map(({ ProductName }) => ProductName).join(',').slice(0, maxProductNamesLength)
