@@ -11,6 +11,7 @@ import { created, done, refuse } from '#server/requests/replies.ts'
 import { upsertRecord, mayCorrect, deleteRowsOfEarlierTry } from '#server/requests/submission.ts'
 import { int, limitAndOffset, money, paging, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
+import { maxRows } from '#server/requests/limits.ts'
 
 /**
  * The last price at which the customer bought each product, and when. The query begins with the customer's sales, since
@@ -118,7 +119,7 @@ export const quoteRoutes = [
       select OfferID, customeroffer.Created, customeroffer.WholesalePrice, Desc, Name as CustomerName, ProductName
       from customeroffer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
       where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? and ${isCurrentQuoteSql}
-      order by OfferID desc`, call.StoreID, customer, Number(call.params.goods)))
+      order by OfferID desc limit ${maxRows}`, call.StoreID, customer, Number(call.params.goods)))
   }, everyone),
 
   get('/customer/offer/products/:goods', call => done(call.db.all<CustomerOffer>(`
