@@ -28,7 +28,8 @@ const findUsedPictures = async (db: Db) => {
 
 /** Keeps the pictures named in a request for another week: the form that sent it may still be open. */
 export const postponePictureDeletion = (db: Db, requestText: string) => {
-  for (const path of new Set(picturePaths(requestText))) db.run("update picture set Unnamed = '' where Path = ? and Unnamed <> ''", path)
+  const paths = picturePaths(requestText)
+  if (paths.length) db.run("update picture set Unnamed = '' where Path in (select value from json_each(?)) and Unnamed <> ''", JSON.stringify(paths))
 }
 
 /**
@@ -40,10 +41,14 @@ export const checkPicturesExist = ({ db, services, StoreID }: Call, table: strin
   // pictures have a file, but are not in the table.
   const exists = (path: string) =>
     db.get('select 1 from picture where Path = ?', path) !== undefined || existsSync(pictureFilePath(services.uploads, path))
-  const isInStoredRecord = (column: string, path: string) =>
-    db.get(`select 1 from ${table} where StoreID = ? and instr(${column}, ?)`, StoreID, path) !== undefined
-  const LostPictures = Object.entries(record).flatMap(([column, value]) =>
-    picturePaths(String(value)).filter(path => !exists(path) && !isInStoredRecord(column, path)))
+  const findStoredPaths = (column: string) => db.all<{ text: string }>(
+    `select ${column} as text from ${table} where StoreID = ? and instr(${column}, 'uploadfile/')`, StoreID,
+  ).flatMap(({ text }) => picturePaths(text))
+  const LostPictures = Object.entries(record).flatMap(([column, value]) => {
+    const missing = picturePaths(String(value)).filter(path => !exists(path))
+    const stored = new Set(missing.length ? findStoredPaths(column) : [])
+    return missing.filter(path => !stored.has(path))
+  })
   if (LostPictures.length) throw new Refusal({ ...refusal('上次添加的图片没有保留下来，请重新添加'), LostPictures })
 }
 
