@@ -29,5 +29,5 @@ test('a template has neither linked documents nor balances, and what a return wo
 })
 
 test('a template never brings the id of a document, which the next one would replace', () => {
-  expect(parseTemplateValue('{"totalAmount":80,"RequestID":"1","PurchaseExpressFeeID":8}')).toEqual({ totalAmount: 80 })
+  expect(parseTemplateValue('{"totalAmount":80,"RequestID":"1","PurchaseExpressFeeID":8,"expressItem":{"ExpressID":"SF1"}}')).toEqual({ totalAmount: 80 })
 })

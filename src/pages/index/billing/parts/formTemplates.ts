@@ -58,7 +58,7 @@ const withoutReturnLink = (form: BillingForms[keyof BillingForms]) => 'returnabl
 const ownKeys = {
   ...submissionKeys,
   sent: undefined, reached: undefined, scanned: undefined, relevanceOrderList: undefined, debtParty: undefined,
-  SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined,
+  SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined, expressItem: undefined,
 }
 
 /** The form as text for a template. */
