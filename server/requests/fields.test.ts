@@ -23,7 +23,7 @@ test.each([
   ['2024-05', '2024-05', '2024-05-31T23:59:59'],
   // The app also sends the last day as the time at which it begins.
   ['', '2024-05-31T00:00:00', '2024-05-31T23:59:59'],
-  ['', '', '9999'],
+  ['', '', '9999-12-31T23:59:59'],
 ])('a date range from "%s" to "%s" ends at %s', (start, end, to) => {
   expect(dateRange(start, end).to).toBe(to)
 })

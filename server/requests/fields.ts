@@ -147,7 +147,7 @@ const endOfRange = (end: string) => {
 }
 
 /** Both ends are included. An empty `start` or `end` means no limit. */
-export const dateRange = (start: string, end: string) => ({ from: start || '0000', to: end ? endOfRange(end) : '9999' })
+export const dateRange = (start: string, end: string) => ({ from: start || '0000', to: endOfRange(end || '9999-12') })
 
 const isRealDay = (moment: string) => {
   const [year = 0, month = 0, day = 0] = moment.slice(0, 10).split('-').map(Number)
