@@ -32,11 +32,11 @@ test('entering a new account balance adds only its difference from the one shown
 test('an account with a huge balance can be renamed, but entering a balance that is too large is refused', async () => {
   const { api, db, StoreID, named } = shop()
   const full = (await named('微信'))?.SettleAccountID ?? 0
-  for (const OrderID of [1, 2]) book({ db, StoreID }, { Kind: 'XSD', OrderID, OrderDate: '2024-05-01' }, [accountMovement(full, 9e9)])
+  for (let OrderID = 1; OrderID <= 20; OrderID++) book({ db, StoreID }, { Kind: 'XSD', OrderID, OrderDate: '2024-05-01' }, [accountMovement(full, 9e9)])
   const loaded = await named('微信')
   expect((await api('PUT', '/settleaccount', { ...loaded, SettleAccountName: '微信支付', Before: { SettleAccountName: '微信' } })).ret).toBe(204)
-  expect((await api('PUT', '/settleaccount', { ...loaded, Balance: 18e9 - 50, Before: { Balance: 18e9 } })).ret).toBe(204)
-  expect((await named('微信支付'))?.Balance).toBe(18e9 - 50)
+  expect((await api('PUT', '/settleaccount', { ...loaded, Balance: 180e9 - 50, Before: { Balance: 180e9 } })).ret).toBe(204)
+  expect((await named('微信支付'))?.Balance).toBe(180e9 - 50)
 
   expect(await api('PUT', '/settleaccount', { ...loaded, Balance: 6901234567892 }))
     .toMatchObject({ ret: -400, Msg: '“当前余额”的数字太大，无法保存', Field: '当前余额' })

@@ -35,7 +35,10 @@ const numberFieldBelow = (limit: number, round = (number: number) => number) =>
     return z.NEVER
   })
 
-/** Balances are stored as whole ten-thousandths. A bar code scanned into an amount would make them too large to count. */
+/** Balances are stored as whole ten-thousandths, and can't be counted beyond this. */
+const maxBalance = Number.MAX_SAFE_INTEGER / 10_000
+
+/** A bar code scanned into an amount would make balances too large to count. */
 const maxAmount = 1e10
 
 /** 0 if it is missing. */
@@ -47,8 +50,8 @@ export const quantity = numberFieldBelow(maxAmount, number => round(number, 4))
 /** Rounded to cents; 0 if it is missing. */
 export const money = numberFieldBelow(maxAmount, cents)
 
-/** A sum of many amounts may be ten times as large as one amount. */
-export const balance = numberFieldBelow(10 * maxAmount)
+/** However many amounts a balance is the sum of, it can be corrected. */
+export const balance = numberFieldBelow(maxBalance)
 
 export const int = numberFieldBelow(Number.MAX_SAFE_INTEGER, Math.trunc)
 
