@@ -32,8 +32,11 @@ interface Recalculation {
   nextIndex: number
 }
 
-/** Above any real cost. It keeps costs finite, whatever somebody assembles: otherwise sales would never get their right cost again. */
-const maxUnitCost = 1e10
+/**
+ * Above any real cost, but below the largest amount that a form can send. It keeps costs finite, whatever somebody assembles:
+ * otherwise sales would never get their right cost again.
+ */
+const maxUnitCost = 9e9
 
 const findLastCostBefore = ({ db, StoreID }: StoreContext, ItemID: number, { OrderDate, AssembleID }: Moment) => db.get<CostStep>(`
   select OrderDate, AssembleID, UnitCost from goodscost

@@ -79,15 +79,17 @@ test('an assembly without products, with quantity 0 or a negative fee, of itself
 test('sales get their right cost again after assemblies that had multiplied it are deleted', async () => {
   const { api, add, assemble, sell } = await openWorkshop()
   const cup = await add('瓷杯', 10, 5, 10)
-  const { Data: sale } = await sell(cup, 2)
-  const readCost = async () => (await api<{ SalesOrder: { Cost: number } }>('GET', `/salesorderinfo/${sale}`)).Data?.SalesOrder.Cost
   // Services have no stock, so any quantity of them can be used.
   const addService = async (ProductName: string) => Number((await api('POST', '/product', { ProductName, IsZeroStock: 1, Status: 1 })).Data)
   const [delivery, repair] = [await addService('送货'), await addService('修理')]
   const steps = [[cup, delivery], ...Array.from({ length: 12 }, () => [[delivery, repair], [repair, delivery]]).flat(), [delivery, cup]]
   const assemblies: unknown[] = []
   for (const [from = 0, to = 0] of steps) assemblies.push((await assemble([[from, from === cup ? 1 : 9e9, 1]], [[to, 0.0001, 1]])).Data)
+  const { Data: sale } = await sell(cup, 2)
+  const readCost = async () => (await api<{ SalesOrder: { Cost: number } }>('GET', `/salesorderinfo/${sale}`)).Data?.SalesOrder.Cost
   expect(await readCost()).toBeGreaterThan(1e6)
+  const { Data } = await api<object>('GET', `/product/${cup}`)
+  expect((await api('PUT', '/product', { ...Data, ProductName: '大瓷杯' })).ret).toBe(204)
   for (const assembly of assemblies.toReversed()) await api('DELETE', `/productassemblelog/${assembly}`)
   expect(await readCost()).toBe(10)
 })
