@@ -91,6 +91,12 @@ test('an edit is refused if its result would be too large for the next edit, sin
   expect(await api('PUT', '/customer', { ...customer, LabelID: '2'.repeat(300), Before: { LabelID: '' } })).toMatchObject({ ret: -1 })
 })
 
+test('a customer whose name gets longer in capitals can still be edited', async () => {
+  const { api, addCustomer } = shop()
+  const { Data } = await api<Customer>('GET', `/customer/${await addCustomer('ß'.repeat(500))}`)
+  expect(await api('PUT', '/customer', { ...Data, Name: '张三' })).toMatchObject({ ret: 204 })
+})
+
 test('a customer\'s duplicate number, a supplier\'s duplicate name and deleting a customer with documents are refused', async () => {
   const { api, db, StoreID, addCustomer, addSupplier, addEmployee } = shop()
   const busy = await addCustomer('张三', { CustomerNumber: '1' })
