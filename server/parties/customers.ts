@@ -92,8 +92,10 @@ const createCustomerPageReply = (call: Call, asked: z.infer<typeof query>, condi
 const record = z.object({
   CustomerNumber: text, Name: text, Code: text, Linkman: text, Mobile: text, Tel: text, Address: text, LabelID: text, Description: text,
   InitalReceivables: money, CustomerType: int, MemberLevel: int, MemberNumber: text, OperatorID: int,
-  OpenQuorvel: flag, CustomerStoreID: int, CustomerStoreNo: int,
-} satisfies FieldsOf<Customer, 'CustomerID' | 'GroupID' | 'StoreID' | 'Created' | 'Receivables' | 'CardBalance' | 'MemberPoints'>)
+  OpenQuorvel: flag, CustomerStoreID: int,
+} satisfies FieldsOf<
+  Customer, 'CustomerID' | 'GroupID' | 'StoreID' | 'Created' | 'Receivables' | 'CardBalance' | 'MemberPoints' | 'CustomerStoreNo'
+>)
 
 /**
  * The employee who looks after a customer. The owner can choose anyone. Others can only take a new customer themselves, or
@@ -109,7 +111,11 @@ const prepareCustomer = (call: Call, CustomerID: number, fields: z.infer<typeof 
   const Name = fields.Name.trim() || refuse('请输入客户名称')
   const CustomerNumber = fields.CustomerNumber.trim()
   if (CustomerNumber) checkNameIsUnique(call, 'customer', 'CustomerNumber', CustomerNumber, CustomerID, () => refuse('客户编号已经存在！', 202))
-  return { ...fields, Name, CustomerNumber, ...buildSearchCodes(Name, fields.Code) }
+  // The owner recognises the linked store by its number, so this is always the store's own.
+  const link = call.db.get<Pick<Customer, 'CustomerStoreID' | 'CustomerStoreNo'>>(
+    'select StoreID as CustomerStoreID, StoreNo as CustomerStoreNo from store where StoreID = ?', fields.CustomerStoreID,
+  ) ?? { CustomerStoreID: 0, CustomerStoreNo: 0 }
+  return { ...fields, Name, CustomerNumber, ...link, ...buildSearchCodes(Name, fields.Code) }
 }
 
 const sendWelcomeSmsIfMember = (call: Call, { MemberLevel, Mobile, Name }: z.infer<typeof record>) => {

@@ -4,6 +4,7 @@ import type { MemberSetting } from '#model/member.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { book } from '#server/ledger/ledger.ts'
 import { customerDebtMovement } from '#server/ledger/movements.ts'
+import { createStore } from '#server/stores/createStore.ts'
 import { ownRecordsRole } from '#server/testing/testRoles.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
@@ -95,6 +96,13 @@ test('a customer whose name gets longer in capitals can still be edited', async 
   const { api, addCustomer } = shop()
   const { Data } = await api<Customer>('GET', `/customer/${await addCustomer('ß'.repeat(500))}`)
   expect(await api('PUT', '/customer', { ...Data, Name: '张三' })).toMatchObject({ ret: 204 })
+})
+
+test('a customer\'s record shows the number of the linked store, even if the request names another one', async () => {
+  const { api, db, owner, addCustomer } = shop()
+  const CustomerStoreID = createStore(db, owner, { ShopName: '街角' })
+  const id = await addCustomer('张三', { CustomerStoreID, CustomerStoreNo: 10001 })
+  expect(await api('GET', `/customer/${id}`)).toMatchObject({ Data: { CustomerStoreNo: 10002 } })
 })
 
 test('a customer\'s duplicate number, a supplier\'s duplicate name and deleting a customer with documents are refused', async () => {
