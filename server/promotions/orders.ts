@@ -34,10 +34,12 @@ const placeOrder = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, O
   })
   if (!lines.length) refuse('请先选择货品')
 
-  const before = db.get<{ OrderID: number }>(
-    'select OrderID from generalizeofferorder where ID = ?',
+  const before = db.get<{ OrderID: number, GeneralizeOfferID: number }>(
+    'select OrderID, GeneralizeOfferID from generalizeofferorder where ID = ?',
     earlierRecordID(call, 'generalizeofferorder'),
   )
+  // Later, the seller may have packed the order already.
+  if (before && !(call.submission?.isRecent && before.GeneralizeOfferID === GeneralizeOfferID)) refuse('这条记录已经保存过了，请打开它核对和修改')
   for (const table of ['generalizeofferorder', 'offerorderproduct']) deleteRowsOfEarlierTry(call, table)
   const OrderID = before?.OrderID ?? assignNumber({ db, StoreID: SalesStoreID }, 'TGD')
   const { StoreName = '' } = db.get<{ StoreName: string }>('select ShopName as StoreName from store where StoreID = ?', StoreID) ?? {}

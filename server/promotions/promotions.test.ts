@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
 import type { Generalize, GeneralizeOffer, GeneralizeOfferInfo, GeneralizeOfferOrder, GeneralizeOrderInfo } from '#model/promotion.ts'
 import { addUser } from '#server/accounts/users.ts'
+import { steadyTime } from '#server/data/steadyTime.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
@@ -131,4 +132,17 @@ test('an employee without the right to purchase can read an offer, but not order
     OfferOrderProducts: [{ ID: offered?.ID, Price: 9, Count: 1 }],
   })).ret
   expect([await order(seller), await order(buyer)]).toEqual([-403, 201])
+})
+
+test('an order can be corrected for five minutes, but not moved to another offer', async () => {
+  const [offers, buyer] = [[await offer(), await offer()], openStore('茶楼')]
+  const order = async (GeneralizeOfferID = 0, Count = 1) => (await buyer('POST', '/generalize/offer/order', {
+    RequestID: 'order', GeneralizeOfferOrder: { GeneralizeOfferID },
+    OfferOrderProducts: [{ ID: (await open(GeneralizeOfferID, buyer))?.OfferProducts[0]?.ID, Price: 9, Count }],
+  })).ret
+  expect([await order(offers[0], 6), await order(offers[0], 5), await order(offers[1])]).toEqual([201, 201, -1])
+  db.run('update answer set At = ?', steadyTime(db, 6))
+  expect(await order(offers[0], 1)).toBe(-1)
+  const [received] = await listed<GeneralizeOfferOrder>('/generalize/offer/order/list')
+  expect(received?.Price).toBe(45)
 })
