@@ -1,7 +1,7 @@
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { tablesWithColumn, type Db } from '#server/data/db.ts'
 import type { Call } from '#server/requests/http.ts'
-import { deletePictures } from '#server/uploads/pictures.ts'
+import { giveUpPictures } from '#server/uploads/pictures.ts'
 
 /** Whether the user is the operator of any document, in any store. */
 const hasDocuments = (db: Db, UserID: number) => ['OperatorID', 'Operator'].some(column =>
@@ -13,7 +13,7 @@ const hasDocuments = (db: Db, UserID: number) => ['OperatorID', 'Operator'].some
  */
 export const closeAccount = (call: Call, UserID: number) => {
   const { db } = call
-  deletePictures(call, 0, UserID)
+  giveUpPictures(call, 0, UserID)
   endOtherSessions(db, UserID)
   const { UserName = '' } = db.get<{ UserName: string }>('select UserName from user where UserID = ?', UserID) ?? {}
   db.run('delete from user where UserID = ?', UserID)

@@ -2,7 +2,7 @@ import { deleteUnusedClosedAccounts } from '#server/accounts/closeAccount.ts'
 import { tablesWithColumn } from '#server/data/db.ts'
 import { clearReferencesToPurchases } from '#server/purchases/savePurchase.ts'
 import type { Call } from '#server/requests/http.ts'
-import { deletePictures } from '#server/uploads/pictures.ts'
+import { giveUpPictures } from '#server/uploads/pictures.ts'
 
 /**
  * What a store keeps when its business data is erased: its employees, its settings and the last document numbers. No new
@@ -15,7 +15,7 @@ const keptTables = [
 /** Erases the store's records in all tables. With `keepsStore` the store itself stays, and keeps the tables above. */
 export const eraseStore = (call: Call, StoreID: number, { keepsStore = false } = {}) => {
   const { db } = call
-  deletePictures(call, StoreID)
+  giveUpPictures(call, StoreID)
   clearReferencesToPurchases({ db, StoreID })
   db.exec('pragma defer_foreign_keys = on')
   for (const table of tablesWithColumn(db, 'StoreID')) {

@@ -118,8 +118,8 @@ export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, 
 }
 
 /**
- * Copies pictures of another store's products, so that they stay if that store is deleted. Takes and returns paths joined by
- * `;`. Each picture is copied only once, even if several products show it.
+ * Copies pictures of another store's products, except those that are lost. Takes and returns paths joined by `;`. Each picture
+ * is copied only once, even if several products show it.
  */
 export const createPictureCopier = (call: Call) => {
   const { db, services, now, UserID, StoreID, whenSaved } = call
@@ -146,11 +146,11 @@ export const createPictureCopier = (call: Call) => {
   return (paths: string) => picturePaths(paths).flatMap(path => copies.get(path) ?? copyPicture(path)).join(';')
 }
 
-/** Deletes all pictures of a store. With store 0, it deletes a user's portraits. The files go only once the request is saved. */
-export const deletePictures = ({ db, services, whenSaved }: Call, StoreID: number, UserID?: number) => {
-  const pictures = db.all<{ Path: string }>(
-    'delete from picture where StoreID = ? and UserID = coalesce(?, UserID) returning Path',
-    StoreID, UserID,
-  )
-  whenSaved(() => Promise.all(pictures.map(({ Path }) => rm(pictureFilePath(services.uploads, Path), { force: true }))))
-}
+/**
+ * Gives up all pictures of a store; with store 0, a user's portraits. The next nightly run deletes them, except those that a
+ * record still uses.
+ */
+export const giveUpPictures = ({ db }: Call, StoreID: number, UserID?: number) => db.run(
+  'update picture set StoreID = 0, Unnamed = ? where StoreID = ? and UserID = coalesce(?, UserID)',
+  steadyTime(db, 7 * minutesPerDay), StoreID, UserID,
+)

@@ -175,9 +175,16 @@ test('taking over another store\'s products copies each picture once, up to the 
   expect(await takeOverProducts()).toEqual({ ret: -1, copies: [] })
 })
 
-test('deleting a store deletes its pictures', async () => {
-  const { Data } = await post(form(png(8, 6)))
+test('a store\'s pictures are deleted in the night after the store, but not those that another store\'s records use', async () => {
+  // Earlier uploads no longer count towards the day's limit.
+  db.run("update picture set Created = ''")
+  const paths = [(await post(form(png(8, 6)))).Data, (await post(form(png(8, 6)))).Data]
+  const UserID = addUser(db, { UserName: '王五' })
+  const customer = signIn(UserID, createStore(db, UserID, { ShopName: '茶楼' }))
+  expect((await customer('POST', '/product', { ProductName: '茶盘', Status: true, ImageList: paths[1] })).ret).toBe(201)
   createProof({ db }, '13800000001', 'account')
   expect((await api('DELETE', `/store/${StoreID}`)).ret).toBe(200)
-  await expect.poll(() => existsSync(fileOf(Data))).toBe(false)
+  expect(paths.map(path => existsSync(fileOf(path)))).toEqual([true, true])
+  await deleteUnusedPictures(db, uploads)
+  expect(paths.map(path => existsSync(fileOf(path)))).toEqual([false, true])
 })
