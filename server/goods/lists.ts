@@ -94,7 +94,10 @@ const stockWarningsSql = `
   where StoreID = ?1 and Status = 1 and IsZeroStock = 0
     and ((?2 <> 2 and MaxStock > 0 and Amount > MaxStock) or (?2 <> 1 and MinStock > 0 and Amount < MinStock))`
 
-/** The time of the product's last stock check in warehouse ?5 (0 = any), in Unix seconds. 0 = never checked. */
+/**
+ * The time of the product's last stock check in warehouse ?5 (0 = any), in Unix seconds. 0 = never checked. With `limit -1`,
+ * SQLite reads the stock checks once, not again for each product.
+ */
 const lastStockCheckTimeSql = (goods: string) => `coalesce((
   select instant(max(OrderDate)) from productcheckstockdetail as counted cross join (
     select OrderID, OrderDate from productcheckstock where StoreID = ?1 and ?5 in (0, WarehouseID) limit -1
