@@ -60,8 +60,8 @@ const mergeTemplateChanges = (Template: string, before: string, stored: string) 
 
 /**
  * Texts on a receipt can name an account to pay to, so only the owner and managers change them. When others save the
- * template, they only choose its entries: no page could bring back one that is missing. The app adds those that old
- * templates lack.
+ * template, they only choose its entries: no page could bring back one that they remove. The app itself adds the last entries,
+ * which old templates lack.
  */
 const changeOnlySelection = (Template: string, stored: string) => {
   const [{ printContent: sent }, template] = [parseReceiptTemplate(Template), parseReceiptTemplate(stored)]
