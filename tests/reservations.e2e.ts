@@ -4,7 +4,7 @@ import type { Product } from '#model/goods.ts'
 import type { ReserveOrder, ReserveOrderInfo } from '#model/reserve.ts'
 import { formatTime, transDate } from '#src/utils/dates.ts'
 import { phoneActions } from './phoneActions.ts'
-import { goBackOnNotice, expectNotice, startTestSite } from './e2e.ts'
+import { goBackOnNotice, expectNotice, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -156,6 +156,27 @@ test('deleting a reservation returns its deposit', async () => {
   await expectText('列表')
   await expect.poll(() => screen.getByText('蓝天幼儿园').count()).toBe(0)
   expect((await fetchCash())?.Balance).toBe(before)
+})
+
+test('a long list of reservations keeps its place after "back", even if a new one now comes first, and scrolls up for a search', async () => {
+  const pen = await store.addGoods({ ProductName: '钢笔' })
+  const reserve = async () => addReservation({ CustomerID: await addCustomer('向阳书店') }, createLine(pen, 1))
+  for (let count = 0; count < 30; count++) await reserve()
+  const { page, screen } = await open('/pages/index/orderList/orderList')
+  const body = screen.locator('main')
+  const readScrollTop = () => body.evaluate(({ scrollTop }) => scrollTop)
+  await screen.getByText('向阳书店').first().waitFor()
+  await body.evaluate(element => { element.scrollTop = 900 })
+  await page.touchscreen.tap(200, 400)
+  await page.locator(`${topPage}[data-route="pages/index/orderList/crud/orderInfo"]`).waitFor()
+  const newest = await reserve()
+  const total = (await store.callApi<ReserveOrder[]>('POST', '/sales/reserveorder/list', { WithOpen: 1, Status: -1 })).length
+  await page.goBack()
+  await screen.getByText(`${total}条数据`).waitFor()
+  expect(await readScrollTop()).toBeGreaterThan(800)
+  await screen.getByRole('searchbox').fill('向阳')
+  await screen.getByText(`XSDD${newest}`).waitFor()
+  expect(await readScrollTop()).toBeLessThan(200)
 })
 
 test('an unfinished reservation survives a look at the list and a reload, and is saved once despite quick taps', async () => {

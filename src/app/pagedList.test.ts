@@ -56,6 +56,14 @@ it('a list that the server refuses has the server\'s reason as its state', async
   expect(list.state).toEqual({ refusal: '该门店已被禁用，请联系管理员' })
 })
 
+it('a new search scrolls the list to its beginning at once, not when its rows arrive, since the user may be scrolling by then', async () => {
+  const list = createPagedList(read, row => row)
+  void list.restart()
+  expect(list.restartCount).toBe(1)
+  await answerLast()
+  expect(list.restartCount).toBe(1)
+})
+
 it('a new search that fails removes the rows of the old one, and can be repeated', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()

@@ -20,7 +20,7 @@ export interface PagedList<Row> {
   total: number
   /** The reply to the last request without its rows, such as their totals. */
   replyDetails: Omit<Reply, 'Data'>
-  /** Grows when the first rows of a `restart` are there. Pages then scroll to the top. */
+  /** Grows with each `restart`. Pages then scroll to the top. */
   restartCount: number
   state: ListState
   id: (row: Row) => string | number
@@ -68,7 +68,6 @@ export const createPagedList = <Row>(
       list.state = failedState(answer)
       return
     }
-    if (isOutdated) list.restartCount += 1
     isOutdated = false
     onRows(Data)
     const isShorter = Amount < list.total
@@ -103,6 +102,7 @@ export const createPagedList = <Row>(
     id,
     next,
     restart: () => {
+      list.restartCount += 1
       isOutdated = true
       loadedPages = 0
       return readFirst(1)
