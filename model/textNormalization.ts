@@ -59,8 +59,12 @@ export const addDirectionMarks = (text: string, wholeText = text) => isUyghur(wh
       .replace(sizePattern, '\u200e$&')
   : text
 
+/** Drops all but nine accents on one letter. No language has more, and `normalize` would need minutes for thousands. */
+const limitAccents = (text: string) => text.replace(/(\p{M}{9})\p{M}+/gu, '$1')
+
 /** Receipt printers have no Uyghur letters: "نان" becomes "nan". */
-export const uyghurToLatin = (text: string) => separateUyghurLetters(text.normalize('NFC')).replace(/[\u0600-\u06ff]/g, letter => latinByUyghur[letter] ?? letter)
+export const uyghurToLatin = (text: string) =>
+  separateUyghurLetters(limitAccents(text).normalize('NFC')).replace(/[\u0600-\u06ff]/g, letter => latinByUyghur[letter] ?? letter)
 
 /**
  * Replaces what receipt printers can't print well: they lack most letters with accents, print the others in double width,

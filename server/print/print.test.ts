@@ -26,6 +26,10 @@ test('accents are removed before printing, since accented letters would be twice
   expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('Dam a')
 })
 
+test('a text with thousands of accents on one letter keeps nobody waiting', { timeout: 2000 }, async () => {
+  expect((await api('POST', '/StringToUnicode', `a${'\u0301'.repeat(100_000)}${'\u0323'.repeat(100_000)}`)).ret).toBe(200)
+})
+
 test('a shop name with two lines stays centred on a receipt that is printed in pieces', async () => {
   const [piece] = (await api<string[]>(
     'POST', '/stringtonnicodelist',
