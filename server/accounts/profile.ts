@@ -23,9 +23,11 @@ export const profileRoutes = [
   }, { storeless: true }),
 
   put('/user/password', z.object({ OldPassword: text, NewPassword: text }), async (call, { OldPassword, NewPassword }) => {
-    await requireOwnPassword(call, OldPassword)
+    const before = await requireOwnPassword(call, OldPassword)
     const PasswordHash = await hashPassword(requireDigest(NewPassword), call)
     return call.db.transaction(() => {
+      // The password may have been reset in the meantime, because somebody else knew the old one.
+      if (requireUserAccount(call.db, call.UserID).PasswordHash !== before.PasswordHash) refuse('密码错误', 203)
       call.db.update('user', { PasswordHash }, { UserID: call.UserID })
       endOtherSessions(call.db, call.UserID, call.token)
       return saved()

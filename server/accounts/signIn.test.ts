@@ -234,6 +234,21 @@ test('a new password ends the sessions on other phones', async () => {
   expect((await call(elsewhere, 'GET', '/user/info')).ret).toBe(401)
 })
 
+test('a password change doesn\'t undo a reset that is saved while the new password is being hashed', async () => {
+  const { db, register, signIn, call } = openSignInPage()
+  await register('13900000001', digest('A'))
+  const { Token = '', User } = (await signIn('13900000001', digest('A'))).Data ?? {}
+  const { transaction } = db
+  let transactions = 0
+  // The first transaction counts the attempt with the old password, the second one saves the new password.
+  db.transaction = run => {
+    if (++transactions === 2) db.update('user', { PasswordHash: 'reset' }, { UserID: User?.UserID })
+    return transaction(run)
+  }
+  expect((await call(Token, 'PUT', '/user/password', { OldPassword: digest('A'), NewPassword: digest('C') })).ret).toBe(203)
+  expect(db.get('select PasswordHash from user where UserID = ?', User?.UserID)).toEqual({ PasswordHash: 'reset' })
+})
+
 test.each([
   ['enters the store that it had open last', () => {}, true],
   ['enters the default store if the last one is disabled', ({ db }, StoreID) => {
