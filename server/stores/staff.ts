@@ -197,10 +197,11 @@ export const staffRoutes = [
 
   put('/user/password/reset/:user', text, async (call, typed) => {
     const { db } = call
-    const { UserID, IsMade } = requireEmployee(call, 'UserID', Number(call.params.user))
-    if (!IsMade) refuse('这是员工自己的账号，密码由本人修改')
     const PasswordHash = await hashPassword(requireDigest(typed), call)
     return db.transaction(() => {
+      // Checked only now, since the employee may have joined another owner's store in the meantime.
+      const { UserID, IsMade } = requireEmployee(call, 'UserID', Number(call.params.user))
+      if (!IsMade) refuse('这是员工自己的账号，密码由本人修改')
       // With a new password a former employee can work here again.
       db.update('user', { PasswordHash, Status: 1, IsProved: 0 }, { UserID })
       db.update('storeuser', { IsValid: 1 }, { UserID, StoreID: call.StoreID })

@@ -64,6 +64,20 @@ test('an owner who edits an employee\'s record changes only the edited fields', 
   expect((await call(Token, 'GET', '/user/info')).ret).toBe(401)
 })
 
+test('an owner can\'t set the password of an employee who joins another owner\'s store at the same moment', async () => {
+  const { db, api, invite, findMember } = shop()
+  await invite('13900000001')
+  const { UserID = 0 } = await findMember('13900000001') ?? {}
+  const rival = createStore(db, addUser(db, { UserName: '赵老板' }), { ShopName: '对手' })
+  const { transaction } = db
+  db.transaction = run => {
+    db.transaction = transaction
+    joinStore(db, rival, UserID, 4, new Date())
+    return transaction(run)
+  }
+  expect((await api('PUT', `/user/password/reset/${UserID}`, `'${digestOf('abc123')}'`)).ret).toBe(-1)
+})
+
 test('an owner can\'t take over somebody\'s account by adding its phone number to the staff list', async () => {
   const { db, owner, call, api, invite, signIn, join, findMember } = shop()
   const newcomer = addUser(db, { UserName: '外人', Mobile: '13900000002', PasswordHash: await hashPassword(digestOf('own123')) })
