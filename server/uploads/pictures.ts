@@ -71,6 +71,8 @@ export const receiveFile = async (call: Call, request: FastifyRequest) => {
   const path = join(incomingFolder(services.uploads), randomUUID())
   incomingBytesByUser.set(UserID, (incomingBytesByUser.get(UserID) ?? 0) + size)
   try {
+    // If the phone has already disconnected, `file` would wait forever, and the upload would count until the server restarts.
+    if (request.raw.destroyed) refuse('请选择图片文件')
     const part = await request.file({
       limits: { fileSize: maxFileSize, files: 1, fields: 0, parts: 1 },
       throwFileSizeLimit: false,

@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
 import { createProof } from '#server/accounts/verificationCodes.ts'
@@ -13,6 +14,12 @@ import { createStore } from '#server/stores/createStore.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 import { detectFormat } from '#server/uploads/pictureFormats.ts'
 import { deleteUnusedPictures } from '#server/uploads/unusedPictures.ts'
+
+/** A slow disk: a phone may disconnect while the server waits for it. */
+vi.mock('node:fs/promises', async original => {
+  const disk = await original<typeof import('node:fs/promises')>()
+  return { ...disk, mkdir: async (...asked: Parameters<typeof disk.mkdir>) => sleep(10).then(() => disk.mkdir(...asked)) }
+})
 
 const uploads = mkdtempSync(join(tmpdir(), 'uploads-'))
 const { app, db, owner, StoreID, api, signIn } = startTestStore({ uploads })
@@ -88,6 +95,9 @@ test('an upload counts towards the day\'s limit while it runs; if it breaks off,
     phone.write(form(png(8, 6)).subarray(0, 150))
     return phone
   }
+  // This upload breaks off before the server begins to read the picture, and then doesn't count.
+  begin().destroySoon()
+  await sleep(100)
   const many = Math.floor(maxPictureBytesPerDay / maxFileSize)
   const phones = Array.from({ length: many }, begin)
   await expect.poll(arriving).toBe(many - 1)
