@@ -97,6 +97,19 @@ const fill = (table: string, rows: number, row: object) => {
   for (let count = 0; count < rows; count++) db.insert(table, row)
 }
 
+/** Stores a notice, and lets a phone ask for it without receiving the reply. */
+const leaveNoticeUnread = async (letters: number, mobile: number) => {
+  fill('notice', 1, { NoticeID: 1, Title: '', Content: 'x'.repeat(letters), Created: 0 })
+  // Replies leave in the order of their requests. The first request waits for a text message that is never sent, so the
+  // reply to the second one, a long notice, stays in memory.
+  const phone = await connectPhone(
+    `GET ${apiRoot}/storeuser/acceptinvite/${owner}/${mobile} HTTP/1.1\r\nhost: shop\r\n\r\n`
+    + `GET ${apiRoot}/notice/1/${token} HTTP/1.1\r\nhost: shop\r\n\r\n`,
+  )
+  await sleep(50)
+  return phone
+}
+
 const anyBody = '/user/wxapp/unbanding'
 
 /** Each function uses this amount of what its limit counts, and returns whether the server allowed it. */
@@ -112,14 +125,7 @@ const isAllowedByLimit: Record<keyof typeof limits, (amount: number) => boolean 
   maxWaitingBytesPerUser: size => isAllDone(10, () => api('PUT', anyBody, 'x'.repeat(size / 10 - limits.maxPublicBodySize))),
   maxWaitingPublicRequests: count => isAllDone(count, () => call('', 'POST', '/user/unlogin', '')),
   maxUnreadReplyLength: async letters => {
-    fill('notice', 1, { NoticeID: 1, Title: '', Content: 'x'.repeat(letters / 2), Created: 0 })
-    // Replies leave in the order of their requests. The first request waits for a text message that is never sent, so the
-    // reply to the second one, a long notice, stays in memory.
-    const phone = await connectPhone(
-      `GET ${apiRoot}/storeuser/acceptinvite/${owner}/${13900000000 + letters} HTTP/1.1\r\nhost: shop\r\n\r\n`
-      + `GET ${apiRoot}/notice/1/${token} HTTP/1.1\r\nhost: shop\r\n\r\n`,
-    )
-    await sleep(50)
+    const phone = await leaveNoticeUnread(letters / 2, 13900000000 + letters)
     const isAnswered = await isDone(api('GET', '/notice/1'))
     phone.destroy()
     return isAnswered
@@ -216,6 +222,14 @@ test('with too many connections, a new one replaces one that stopped in the midd
   expect(String(await new Promise(resolve => { phone.once('data', resolve).once('close', resolve) }))).toContain('"ret":0')
   expect([picture, letters[0], letters.at(-1)].map(each => each?.closed)).toEqual([false, true, false])
   for (const each of [picture, phone, ...letters]) each.destroy()
+})
+
+test('a reply that is longer than the limit is sent, but to nobody else until its phone has received it', async () => {
+  const phone = await leaveNoticeUnread(limits.maxUnreadReplyLength, 13900000001)
+  const colleague = signIn(addNewEmployee(), StoreID)
+  expect(await colleague('GET', '/notice/1')).toMatchObject({ Msg: '请求太频繁，稍后再试' })
+  phone.destroy()
+  await expect.poll(() => isDone(colleague('GET', '/notice/1'))).toBe(true)
 })
 
 test('when an account has too many sessions, the one in use stays', async () => {

@@ -74,9 +74,10 @@ export const createRouteHandlerFactory = (db: Db, services: Services, read?: Ret
       const caller = callers.get(raw)
       const isLong = typeof body === 'string'
         && body.length > maxUnreadReplyLength / (caller ? maxWaitingBytesPerUser / maxPublicBodySize : maxWaitingPublicRequests)
-      return !isLong || mayHoldReply(callerKey({ ...caller ?? anonymousCaller, callerIP: ip }), reply.raw, body.length)
-        ? body
-        : JSON.stringify(tooManyRequests)
+      if (!isLong) return body
+      // Somebody may have filled a list until it is longer than the limit. All callers share the memory for one such reply.
+      const holder = body.length > maxUnreadReplyLength ? 'longest replies' : callerKey({ ...caller ?? anonymousCaller, callerIP: ip })
+      return mayHoldReply(holder, reply.raw, body.length) ? body : JSON.stringify(tooManyRequests)
     },
 
     /** Runs before the body is read, so nothing more is read from a caller who needs a sign-in and has none. */
