@@ -56,6 +56,8 @@ export const limitConnections = (server: Server, maxPerAddress: number) => {
     }
     markActive()
     connection.response = response
+    // A client may send many requests before it reads the first reply. Each adds listeners, and Node would log a warning.
+    socket.setMaxListeners(0)
     // A picture may take long to arrive or to leave on a slow connection, which isn't silent meanwhile.
     socket.on('data', markActive).on('drain', markActive)
     response.once('close', () => {

@@ -82,6 +82,8 @@ export const createRouteHandlerFactory = (db: Db, services: Services, read?: Ret
 
     /** Runs before the body is read, so nothing more is read from a caller who needs a sign-in and has none. */
     onRequest: async ({ raw, ip, headers }: FastifyRequest, reply: FastifyReply) => {
+      // The client has disconnected already, and its address is no longer known.
+      if (!ip) return reply.send(tooManyRequests)
       const caller = findCaller(db, tokens.get(raw) ?? '', findSupportedLanguage(headers['accept-language']))
       const { UserID, StoreID } = caller ?? anonymousCaller
       // The failed tries are remembered even if this request is refused: some phones name them only until they get a reply.
