@@ -96,6 +96,19 @@ it('a list has each row once, even if rows are added and deleted while it is ope
   expect(list.rows).toEqual([0, ...numbers(45).slice(1)])
 })
 
+it('a list that is refreshed after one of its rows was deleted keeps its length, and so its scroll position', async () => {
+  const list = createPagedList(read, row => row)
+  void list.restart()
+  await answerLast()
+  void list.next()
+  await answerLast()
+  stored.shift()
+  list.remove(1)
+  void list.refresh()
+  await answerLast()
+  expect(list.rows).toEqual(numbers(41).slice(1))
+})
+
 it('a list misses no row if one is deleted while the next page is loading', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()

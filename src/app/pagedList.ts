@@ -107,7 +107,10 @@ export const createPagedList = <Row>(
       loadedPages = 0
       return readFirst(1)
     },
-    refresh: () => readFirst(Math.max(Math.min(Math.max(loadedPages, pendingPage), MaxPageSize / size), 1)),
+    refresh: () => {
+      const shownPages = isOutdated ? 0 : Math.ceil(list.rows.length / size)
+      return readFirst(Math.max(Math.min(Math.max(shownPages, pendingPage), MaxPageSize / size), 1))
+    },
     replace: row => { list.rows = list.rows.map(old => id(old) === id(row) ? row : old) },
     remove: row => {
       list.rows = list.rows.filter(old => id(old) !== id(row))
