@@ -151,7 +151,7 @@ export interface StoreRole {
 }
 
 export interface StaffInvitation {
-  /** 1 = the employee signs in with the mobile number, 0 = a record without sign-in. */
+  /** Always 1: the employee signs in with the mobile number. */
   Status: Flag
   Email: string
   /** As entered, not as a digest. */

@@ -157,7 +157,7 @@ export const staffRoutes = [
   }, everyone),
 
   post('/v1/storeuser/invitev1', z.object({
-    Status: flag, Password: text, RoleID: int, UserName: textFieldOf('staffName'), Mobile: text,
+    Password: text, RoleID: int, UserName: textFieldOf('staffName'), Mobile: text,
   }), async (call, body) => {
     const { db, StoreID, now, submission } = call
     if (call.Role !== 1) return { ret: -202, Msg: '权限不足，您不是老板身份' }
@@ -189,7 +189,7 @@ export const staffRoutes = [
         db.update('user', { PasswordHash, Status: 1, IsProved: 0 }, { UserID: known.UserID })
         endOtherSessions(db, known.UserID)
       } else if (!known && exceedsLimitElseCountAttempt(call, [`staff from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试')
-      const UserID = known?.UserID ?? addEmployeeAccount(call, { UserName, Mobile, PasswordHash, Status: body.Status }, earlierID)
+      const UserID = known?.UserID ?? addEmployeeAccount(call, { UserName, Mobile, PasswordHash, Status: 1 }, earlierID)
       trackCreatedRecord(submission, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created({ keepsPassword: isAtWork })
     })

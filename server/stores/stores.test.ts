@@ -64,6 +64,12 @@ test('an owner who edits an employee\'s record changes only the edited fields', 
   expect((await call(Token, 'GET', '/user/info')).ret).toBe(401)
 })
 
+test('an owner can\'t create an account that can never sign in, since it would block its phone number', async () => {
+  const { api, signIn } = shop()
+  await api('POST', '/v1/storeuser/invitev1', { Status: 0, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile: '13900000001' })
+  expect(await signIn('13900000001')).toMatchObject({ User: { Role: 2 } })
+})
+
 test('an owner can\'t set the password of an employee who joins another owner\'s store at the same moment', async () => {
   const { db, api, invite, findMember } = shop()
   await invite('13900000001')
