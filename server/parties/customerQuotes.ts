@@ -126,7 +126,7 @@ export const quoteRoutes = [
     select ${quoteColumnsSql}, Name, ProductName
     from (${currentQuotesSql('ProductID = ?2')}) as offer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
     where ?3 = 0 or customer.OperatorID = ?3
-    order by OfferID desc`, call.StoreID, Number(call.params.goods), operatorIDFilter(call, Right.seeAllCustomers))), everyone),
+    order by OfferID desc limit ${maxRows}`, call.StoreID, Number(call.params.goods), operatorIDFilter(call, Right.seeAllCustomers))), everyone),
 
   post('/product/offer/list/page', z.object({
     ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional(),

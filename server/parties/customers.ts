@@ -136,7 +136,7 @@ export const customerRoutes = [
       where: [['StoreID = ?', call.StoreID], operator !== 0 && ['OperatorID = ?', operator]],
       order: 'CustomerID desc',
     }))
-  }, { right: Right.seeCustomers }),
+  }, { right: Right.seeCustomers, isSlowRead: true }),
 
   get('/customer/:customer', call => done(requireVisibleCustomer(call, Number(call.params.customer))), { right: Right.seeCustomers }),
 

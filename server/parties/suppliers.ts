@@ -55,7 +55,7 @@ export const supplierRoutes = [
   get('/suppliers', ({ db, StoreID }) => done(db.all<Supplier>(
     `select ${columns} from supplier where StoreID = ? order by SupplierID desc`,
     StoreID,
-  )), { right: [Right.seeSuppliers, Right.editGoods] }),
+  )), { right: [Right.seeSuppliers, Right.editGoods], isSlowRead: true }),
 
   post('/suppliers/page', z.object({
     ...paging, SupplierName: text, Payables: int, UpDown: int, Orderby: text, After: int,

@@ -85,10 +85,12 @@ export const reserve: Domain = {
       const OperatorID = reservationOperatorIDFilter(call) || asked.OperatorID
       const [days, ...ends] = betweenDates(asked.StartDate, asked.EndDate, asked.Type === 2 ? 'DeliveryDate' : 'OrderDate')
       return done(selectAll<ReserveOrder>(call, {
-        // Shows the customer's current name, since people search for that one.
-        columns: `reserveorder.*, coalesce((select Name from customer
+        // Shows the customer's current name, since people search for that one. Shows the first product names only.
+        columns: `reserveorder.*, substr(ProductNames, 1, 100) as ProductNames, coalesce((select Name from customer
           where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID), CustomerName) as CustomerName`,
         from: 'reserveorder',
+        // No shop has as many, but somebody could enter them to fill the server's memory.
+        order: 'OrderDate desc, OrderID desc limit 20000',
         where: [
           ['StoreID = ?', call.StoreID],
           // The home screen (`WithOpen`) also counts open reservations outside the chosen days.
