@@ -56,12 +56,20 @@ it('a list that the server refuses has the server\'s reason as its state', async
   expect(list.state).toEqual({ refusal: '该门店已被禁用，请联系管理员' })
 })
 
-it('a new search scrolls the list to its beginning at once, not when its rows arrive, since the user may be scrolling by then', async () => {
+it('a list that starts again scrolls to its beginning at once, and once more if it then has other rows, but not for one more row', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()
-  expect(list.restartCount).toBe(1)
   await answerLast()
-  expect(list.restartCount).toBe(1)
+  const readRestartCount = async () => {
+    void list.restart()
+    const atOnce = list.restartCount
+    await answerLast()
+    return [atOnce, list.restartCount]
+  }
+  stored.unshift(100)
+  expect(await readRestartCount()).toEqual([2, 2])
+  stored = [99]
+  expect(await readRestartCount()).toEqual([3, 4])
 })
 
 it('a new search that fails removes the rows of the old one, and can be repeated', async () => {

@@ -20,7 +20,7 @@ export interface PagedList<Row> {
   total: number
   /** The reply to the last request without its rows, such as their totals. */
   replyDetails: Omit<Reply, 'Data'>
-  /** Grows with each `restart`. Pages then scroll to the top. */
+  /** Grows with each `restart`, and again when this brings other rows. Pages then scroll to the top. */
   restartCount: number
   state: ListState
   id: (row: Row) => string | number
@@ -42,6 +42,8 @@ export const createPagedList = <Row>(
 ): PagedList<Row> => {
   /** How many pages are loaded. */
   let loadedPages = 0
+  /** How many pages a refresh reads. Unlike `loadedPages`, it stays when a row is removed. */
+  let shownPages = 0
   /** Which page is loading; 0 = none. */
   let pendingPage = 0
   let latestRequest = 0
@@ -68,8 +70,12 @@ export const createPagedList = <Row>(
       list.state = failedState(answer)
       return
     }
+    const [first] = list.rows
+    // While other rows were loading, the user may have scrolled the old ones.
+    if (isOutdated && first && !Data.some(row => id(row) === id(first))) list.restartCount += 1
     isOutdated = false
     onRows(Data)
+    shownPages = loadedPages
     const isShorter = Amount < list.total
     list.total = Amount
     list.replyDetails = query.Page === 1 ? answer : { ...list.replyDetails, ...answer }
@@ -104,13 +110,10 @@ export const createPagedList = <Row>(
     restart: () => {
       list.restartCount += 1
       isOutdated = true
-      loadedPages = 0
+      loadedPages = shownPages = 0
       return readFirst(1)
     },
-    refresh: () => {
-      const shownPages = isOutdated ? 0 : Math.ceil(list.rows.length / size)
-      return readFirst(Math.max(Math.min(Math.max(shownPages, pendingPage), MaxPageSize / size), 1))
-    },
+    refresh: () => readFirst(Math.max(Math.min(Math.max(shownPages, pendingPage), MaxPageSize / size), 1)),
     replace: row => { list.rows = list.rows.map(old => id(old) === id(row) ? row : old) },
     remove: row => {
       list.rows = list.rows.filter(old => id(old) !== id(row))
