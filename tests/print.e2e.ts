@@ -125,7 +125,8 @@ test('if the print settings can\'t be loaded, their page doesn\'t open, so that 
 })
 
 test('a Uyghur name is printed in Latin letters, and a character that printers don\'t have as a question mark; the preview shows the same', async () => {
-  const order = { ...sale.order, CustomerName: 'ئالىم 🍎' }
+  // An accent at the beginning of a line must not join the sign for the line break before it.
+  const order = { ...sale.order, CustomerName: 'ئالىم 🍎', Desc: '加急\n\u0303' }
   const { page, printer, button } = await openPrint({ ...sale, order })
   await page.locator(topPage).getByText('“?”处的文字无法打印').waitFor()
   await page.locator(topPage).getByText('alim ?', { exact: true }).waitFor()
