@@ -55,8 +55,9 @@ const sumByTypeAndDay = (call: Call, side: IncomeOrExpense) => {
   // The store's own kind of income or expense. SQLite reads it only for documents that don't belong to type 1 or 2.
   const ownTypeSql = `coalesce((select TypeID from posting
     where posting.StoreID = ?1 and posting.Kind = movement.Kind and posting.OrderID = movement.OrderID), 0)`
+  // `total` can also be read if it is too large for a whole number.
   const days = db.all<{ Type: number, Date: number, Units: number }>(`
-    select ${movementTypeSql(side, ownTypeSql)} as Type, ${dayNumberSql} as Date, ${side.sign}sum(Units) as Units
+    select ${movementTypeSql(side, ownTypeSql)} as Type, ${dayNumberSql} as Date, ${side.sign}total(Units) as Units
     from movement where ${incomeOrExpenseConditionSql(side)} group by 1, 2`,
   ...parseStoreAndPeriod(call, params.start, params.end))
   const items = new Map(db.all<{ ID: number, Name: string }>(

@@ -3,6 +3,8 @@ import type { Reply } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import type { ExpenseStat, IncomeStat, SalesIndexRow } from '#model/stat.ts'
+import { book } from '#server/ledger/ledger.ts'
+import { accountMovement } from '#server/ledger/movements.ts'
 import { stamp } from '#server/requests/fields.ts'
 import { homePeriods } from '#server/stat/home.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
@@ -399,4 +401,12 @@ test('an employee who may see only their own sales gets only these in a customer
   ]) {
     expect(await own('GET', `/${path}`), path).toMatchObject({ ret: -403 })
   }
+})
+
+test('the income of a day can be read even if it is too large for a whole number of ten-thousandths', async () => {
+  const { api, db, StoreID, cash, bank } = await startFilledTestStore()
+  for (const account of [cash, bank]) {
+    book({ db, StoreID }, { Kind: 'XSD', OrderID: account, OrderDate: '2024-05-01' }, [accountMovement(account, 6e11)])
+  }
+  expect(await api('GET', '/stat/incomemonth/20240501/20240501')).toMatchObject({ ret: 200, Data: [{ TotalPrice: 12e11 }] })
 })
