@@ -3,6 +3,7 @@ import { isWalkIn, WalkInRetailCustomerID, WalkInWholesaleCustomerID, mergeLabel
 import { walkInNames } from '#model/defaultNames.ts'
 import { foldForSearch } from '#model/textNormalization.ts'
 import { Right } from '#model/rights.ts'
+import { cents } from '#model/rounding.ts'
 import { searchColumns } from '#model/searchColumns.ts'
 import { anyContainsSql } from '#server/data/search.ts'
 import { requireOperatorID } from '#server/ledger/documentReferences.ts'
@@ -161,7 +162,7 @@ export const customerRoutes = [
 
   put('/customer', record.extend({ CustomerID: int, Before: oldValues }), (call, { CustomerID, Before, ...sent }) => {
     const stored = requireVisibleCustomer(call, CustomerID)
-    const change = typedBalanceChange(sent.InitalReceivables, Before?.InitalReceivables)
+    const change = cents(typedBalanceChange(sent.InitalReceivables, Before?.InitalReceivables))
     const asked = mergeEdit(sent, stored, Before)
     const LabelID = typeof Before?.LabelID === 'string' ? text.parse(mergeLabelIDs(stored.LabelID, Before.LabelID, sent.LabelID)) : asked.LabelID
     const customer = {

@@ -92,6 +92,15 @@ test('an edit is refused if its result would be too large for the next edit, sin
   expect(await api('PUT', '/customer', { ...customer, LabelID: '2'.repeat(300), Before: { LabelID: '' } })).toMatchObject({ ret: -1 })
 })
 
+test('an edit can\'t leave a debt of less than a cent, which nobody could correct', async () => {
+  const { api, addCustomer, addSupplier } = shop()
+  const [CustomerID, SupplierID] = [await addCustomer('张三'), await addSupplier('瓷厂', 0)]
+  await api('PUT', '/customer', { CustomerID, Name: '张三', InitalReceivables: 0, Before: { InitalReceivables: -0.0049 } })
+  await api('PUT', '/supplier', { SupplierID, SupplierName: '瓷厂', InitalPayables: 0, Before: { InitalPayables: -0.0049 } })
+  expect(await api('GET', `/customer/${CustomerID}`)).toMatchObject({ Data: { Receivables: 0 } })
+  expect((await api<Supplier[]>('GET', '/suppliers')).Data?.[0]?.Payables).toBe(0)
+})
+
 test('a customer whose name gets longer in capitals can still be edited', async () => {
   const { api, addCustomer } = shop()
   const { Data } = await api<Customer>('GET', `/customer/${await addCustomer('ß'.repeat(500))}`)

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { walkInNames } from '#model/defaultNames.ts'
 import { foldForSearch } from '#model/textNormalization.ts'
 import { Right } from '#model/rights.ts'
+import { cents } from '#model/rounding.ts'
 import { searchColumns } from '#model/searchColumns.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
 import { anyContainsSql } from '#server/data/search.ts'
@@ -88,7 +89,7 @@ export const supplierRoutes = [
 
   put('/supplier', record.extend({ SupplierID: int, Before: oldValues }), (call, { SupplierID, Before, ...sent }) => {
     const stored = requireSupplier(call, SupplierID)
-    const change = typedBalanceChange(sent.InitalPayables, Before?.InitalPayables)
+    const change = cents(typedBalanceChange(sent.InitalPayables, Before?.InitalPayables))
     const supplier = { ...mergeEdit(sent, stored, Before), InitalPayables: money.parse(stored.InitalPayables + change) }
     // With another phone number, the supplier is another person: forget the previous person's user account.
     const isAnotherPerson = supplier.Mobile !== stored.Mobile || supplier.Tel !== stored.Tel
