@@ -18,7 +18,7 @@ const limits = vi.hoisted((): Record<keyof typeof import('#server/requests/limit
   maxWaitingPublicRequests: 6, maxWaitingBytesPerUser: 10_000, maxUnreadReplyLength: 8000, maxConnectionsPerIP: 10, maxRequestTime: 200,
   maxIdleTime: 300, maxParallelHashes: 2,
   maxRecordBytesPerDay: 50_000, maxPictureBytesPerDay: 1e6, maxPortraitBytesPerDay: 1e5, minFreeDiskSpace: 1e6, maxRows: 4, maxForms: 2,
-  maxTemplates: 4, maxPhones: 10,
+  maxChoices: 4, maxPhones: 10,
 }))
 vi.mock('#server/requests/limits.ts', () => limits)
 
@@ -158,7 +158,7 @@ const isAllowedByLimit: Record<keyof typeof limits, (amount: number) => boolean 
     db.exec('vacuum')
     const as = signIn(addNewEmployee(), StoreID)
     for (let saved = 0; saved < size; saved += 5000) {
-      if (!await isDone(as('POST', '/unit', { UnitName: `${size + saved}${'茶'.repeat(490)}` }))) return false
+      if (!await isDone(as('POST', '/supplier', { SupplierName: `${size + saved}${'茶'.repeat(490)}` }))) return false
     }
     return true
   },
@@ -179,9 +179,9 @@ const isAllowedByLimit: Record<keyof typeof limits, (amount: number) => boolean 
     fill('documenttemplate', rows, { StoreID, TemplateType: 'OtherIncome', TemplateName: '', TemplateValue: '{}', CreatedDate: 0 })
     return (await api<unknown[]>('POST', '/template/OtherIncome/list', { Page: 1, PageSize: 1e6 })).Data?.length === rows
   },
-  maxTemplates: rows => {
-    fill('offermodel', rows, { StoreID, ModelName: '', Creater: owner, CreatedDate: 0, UpdateDate: 0, Status: 1 })
-    return isDone(api('POST', '/model/offer', { OfferModel: { ModelName: '茶' }, OfferModelProductList: [] }))
+  maxChoices: rows => {
+    fill('producttype', rows, { StoreID, ParentID: 0, ProductTypeName: '' })
+    return isDone(api('POST', '/producttype', { ProductTypeName: '茶' }))
   },
   maxPhones: async count => {
     const Mobile = `139000000${count}`

@@ -56,8 +56,8 @@ export const minFreeDiskSpace = 500 * mega
 /** Rows in one reply to a list. A template of a whole document contains all its lines, so a reply has at most `maxForms` of them. */
 export const maxRows = 5000
 export const maxForms = 100
-/** Templates in one store: the app reads all of them together. */
-export const maxTemplates = 999
+/** Categories in one store, types of expenses, templates and so on: the app draws all records of such a table together. */
+export const maxChoices = 999
 
 /** Phones and sign-ins that the server remembers for one account. */
 export const maxPhones = 100

@@ -1,5 +1,6 @@
 import type { Db } from '#server/data/db.ts'
 import { may, type Caller } from '#server/requests/access.ts'
+import { maxChoices } from '#server/requests/limits.ts'
 import { refuse } from '#server/requests/replies.ts'
 
 export interface CreatedRecord {
@@ -66,9 +67,17 @@ export const checkNameIsUnique = (
   if (db.get(`select 1 from ${table} where StoreID in (0, ?) and ${column} = ? and rowid <> ?`, StoreID, name, ownID)) refuseTaken()
 }
 
+/** The app draws all records of these tables together, to choose from. */
+const choiceTables = ['producttype', 'incometype', 'expendituretype', 'expensesinvoicetype', 'salesmodel', 'ordermodel', 'offermodel']
+
+const hasMaxChoices = ({ db, StoreID }: WriteContext, table: string) => choiceTables.includes(table)
+  && db.get(`select 1 from ${table} where StoreID = ? limit 1 offset ?`, StoreID, maxChoices - 1) !== undefined
+
 /** Adds a record if the id in `key` is 0, otherwise updates it. Returns the record's id. */
-export const upsertRecord = ({ db, StoreID, submission }: WriteContext, table: string, key: Record<string, number>, fields: object) => {
+export const upsertRecord = (context: WriteContext, table: string, key: Record<string, number>, fields: object) => {
+  const { db, StoreID, submission } = context
   const [[column, existingID] = ['', 0]] = Object.entries(key)
+  if (!existingID && hasMaxChoices(context, table)) refuse('最多保存{}项，请先删除不用的', -1, maxChoices)
   if (existingID) db.update(table, fields, { ...key, StoreID })
   const id = existingID || db.insert(table, { ...fields, StoreID })
   return trackCreatedRecord(submission, table, column, id)

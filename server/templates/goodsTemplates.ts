@@ -10,7 +10,6 @@ import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
 import { flag, ids, int, money, paging, quantity, unixSeconds, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
-import { maxTemplates } from '#server/requests/limits.ts'
 import { pageReply } from '#server/requests/listQuery.ts'
 import { extraFees, feeColumns } from '#server/sales/fields.ts'
 
@@ -75,10 +74,6 @@ const saveTemplate = (
     const before = requireTemplate(call, table, ID)
     checkVersionIsCurrent(call, before, sent.Version)
     upsertRecord(call, table, { ID }, { ModelName, Status: sent.Status, UpdateDate, Version: before.Version + 1 })
-  } else if (
-    (db.get<{ Count: number }>(`select count(*) as Count from ${table} where StoreID = ?`, StoreID)?.Count ?? 0) >= maxTemplates
-  ) {
-    refuse('最多保存{}个模板，请先删除不用的模板', -1, maxTemplates)
   }
   const SalesModelID = ID || upsertRecord(call, table, { ID }, {
     ModelName, Creater, CreatedDate: UpdateDate, UpdateDate, Status: sent.Status,

@@ -1060,7 +1060,7 @@ export const languageMap: Record<string, string> = {
   '最多30个字符': 'Max 30 characters',
   '最多{}个字符': 'Max {} characters',
   '最多{}位小数': 'At most {} decimal places',
-  '最多保存{}个模板，请先删除不用的模板': 'At most {} templates can be saved. Please delete one that you no longer need.',
+  '最多保存{}项，请先删除不用的': 'At most {} can be saved. Please delete one that you no longer need.',
   '最多勾选3个标签': 'You can select up to 3 labels',
   '最多可以上传5张哦~': 'You can upload up to 5 pictures',
   '最多可勾选3个标签': 'You can select up to 3 labels',

@@ -1060,7 +1060,7 @@ export const languageMap: Record<string, string> = {
   '最多30个字符': 'Tối đa 30 ký tự',
   '最多{}个字符': 'Tối đa {} ký tự',
   '最多{}位小数': 'Tối đa {} chữ số thập phân',
-  '最多保存{}个模板，请先删除不用的模板': 'Chỉ lưu được tối đa {} mẫu, vui lòng xóa mẫu không dùng trước',
+  '最多保存{}项，请先删除不用的': 'Chỉ lưu được tối đa {} mục, vui lòng xóa mục không dùng trước',
   '最多勾选3个标签': 'Chỉ được chọn tối đa 3 nhãn',
   '最多可以上传5张哦~': 'Chỉ được tải lên tối đa 5 hình ảnh',
   '最多可勾选3个标签': 'Chỉ được chọn tối đa 3 nhãn',
