@@ -15,15 +15,15 @@ const findTextColumns = (db: Db) => db.all<{ table: string, column: string }>(`
   select listed.name as "table", held.name as "column" from sqlite_schema as listed join pragma_table_info(listed.name) as held
   where listed.type = 'table' and listed.name not in ('picture', 'answer') and lower(held.type) not in ('integer', 'real')`)
 
-/** Paths of all pictures in the records of all stores. After each column, waiting requests go first. */
-const findUsedPictures = async (db: Db) => {
-  const usedPaths = new Set<string>()
+/** Paths of the pictures that no record of any store names. After each column, waiting requests go first. */
+const findUnusedPictures = async (db: Db) => {
+  const unusedPaths = new Set(db.all<{ Path: string }>('select Path from picture').map(({ Path }) => Path))
   for (const { table, column } of findTextColumns(db)) {
-    const texts = db.all<{ text: string }>(`select distinct "${column}" as text from "${table}" where instr("${column}", 'uploadfile/')`)
-    for (const { text } of texts) for (const path of picturePaths(String(text))) usedPaths.add(path)
+    const texts = db.each<{ text: string }>(`select "${column}" as text from "${table}" where instr("${column}", 'uploadfile/')`)
+    for (const { text } of texts) for (const path of picturePaths(String(text))) unusedPaths.delete(path)
     await waitingRequests()
   }
-  return usedPaths
+  return unusedPaths
 }
 
 /** Keeps the pictures named in a request for another week: the form that sent it may still be open. */
@@ -41,13 +41,12 @@ export const checkPicturesExist = ({ db, services, StoreID }: Call, table: strin
   // pictures have a file, but are not in the table.
   const exists = (path: string) =>
     db.get('select 1 from picture where Path = ?', path) !== undefined || existsSync(pictureFilePath(services.uploads, path))
-  const findStoredPaths = (column: string) => db.all<{ text: string }>(
-    `select ${column} as text from ${table} where StoreID = ? and instr(${column}, 'uploadfile/')`, StoreID,
-  ).flatMap(({ text }) => picturePaths(text))
+  const findStoredTexts = (column: string) =>
+    db.each<{ text: string }>(`select ${column} as text from ${table} where StoreID = ? and instr(${column}, 'uploadfile/')`, StoreID)
   const LostPictures = Object.entries(record).flatMap(([column, value]) => {
-    const missing = picturePaths(String(value)).filter(path => !exists(path))
-    const stored = new Set(missing.length ? findStoredPaths(column) : [])
-    return missing.filter(path => !stored.has(path))
+    const missing = new Set(picturePaths(String(value)).filter(path => !exists(path)))
+    if (missing.size) for (const { text } of findStoredTexts(column)) for (const path of picturePaths(text)) missing.delete(path)
+    return [...missing]
   })
   if (LostPictures.length) throw new Refusal({ ...refusal('上次添加的图片没有保留下来，请重新添加'), LostPictures })
 }
@@ -60,11 +59,11 @@ const minutesUntilDeletion = 7 * minutesPerDay - 60
  * saved. Before that, a copy of the document, an open form or a running backup may need them.
  */
 export const deleteUnusedPictures = async (db: Db, uploads: string) => {
-  const usedPaths = await findUsedPictures(db)
+  const unusedPaths = await findUnusedPictures(db)
   const deletedPictures = db.transaction(() => db
     .all<{ Path: string, Unnamed: string }>('select Path, Unnamed from picture')
     .filter(({ Path, Unnamed }) => {
-      if (usedPaths.has(Path)) {
+      if (!unusedPaths.has(Path)) {
         if (Unnamed) db.run("update picture set Unnamed = '' where Path = ?", Path)
         return false
       }
