@@ -27,3 +27,10 @@ test('an error that has already ended its transaction is thrown unchanged', () =
     throw new Error('the disk is full')
   })).toThrow('the disk is full')
 })
+
+test('after a query has failed in one request, it works in the next one', () => {
+  const db = openDb(':memory:')
+  const read = (json: string) => db.limitReads(1000, () => db.all('select value from json_each(?)', json))
+  expect(() => read('{broken')).toThrow('malformed JSON')
+  expect(read('[1]')).toEqual([{ value: 1 }])
+})

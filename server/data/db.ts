@@ -22,6 +22,9 @@ export const isBusyError = (error: unknown) => hasErrorCode(error, 5)
 export const isDiskFullError = (error: unknown) =>
   hasErrorCode(error, 13) || error instanceof Error && 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT')
 
+/** A request reads more than it may. */
+export class ReadLimitError extends Error {}
+
 /** Opens the database. Statements are prepared once, and all values are bound. */
 export const openDb = (file: string, { readOnly = false } = {}) => {
   // Waits up to five seconds while another program has locked the database, such as a backup or a second server.
@@ -34,7 +37,20 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   sqlite.exec(`pragma cache_size = ${readOnly ? -32000 : -12000}`)
   // Measures the tables, otherwise queries on a large store use the wrong index.
   if (!readOnly) sqlite.exec('pragma optimize = 0x10002')
-  sqlite.function('folded', { deterministic: true }, text => foldForSearch(String(text ?? '')))
+
+  /** Characters that the current request may still read. Outside of requests there is no limit. */
+  let readableLength = Infinity
+  const countRead = (length: number) => {
+    readableLength -= length
+    if (readableLength < 0) throw new ReadLimitError('A request reads too much')
+  }
+
+  sqlite.function('folded', { deterministic: true }, value => {
+    const text = String(value ?? '')
+    // Node keeps the text in memory until the whole statement has ended.
+    countRead(text.length / 2)
+    return foldForSearch(text)
+  })
   sqlite.function('withoutUnseen', { deterministic: true }, text => removeInvisibleCharacters(String(text)))
   sqlite.function('readAs', { deterministic: true }, code => JSON.stringify(equivalentBarCodes(String(code ?? ''))))
   sqlite.function('cents', { deterministic: true }, amount => cents(Number(amount)))
@@ -63,6 +79,27 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
     return names
   }
 
+  /** Reads row by row. After an error it closes the statement: otherwise the next caller would get this error again. */
+  const readRows = function* (sql: string, values: SQLInputValue[]) {
+    const rows = prepare(sql).iterate(...values)
+    try {
+      yield* rows
+    } finally {
+      rows.return?.()
+    }
+  }
+
+  const readRowsWithinLimit = (sql: string, values: SQLInputValue[]) => {
+    const rows: Row[] = []
+    for (const row of readRows(sql, values)) {
+      // Even a row of numbers takes memory.
+      countRead(50)
+      for (const value of Object.values(row)) if (typeof value === 'string') countRead(value.length)
+      rows.push(row)
+    }
+    return rows
+  }
+
   let isDiskFull = false
 
   /** Logs a full disk only once, until something can be written again. */
@@ -73,7 +110,12 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
 
   return {
     exec: (sql: string) => sqlite.exec(sql),
-    all: <T>(sql: string, ...values: Value[]) => prepare(sql).all(...values.map(toSqlValue)) as T[],
+    all: <T>(sql: string, ...values: Value[]) => {
+      const bound = values.map(toSqlValue)
+      return (readableLength === Infinity ? prepare(sql).all(...bound) : readRowsWithinLimit(sql, bound)) as T[]
+    },
+    /** For more rows than fit in memory. Run no other statement until the last one is read. */
+    each: <T>(sql: string, ...values: Value[]) => readRows(sql, values.map(toSqlValue)) as Iterable<T>,
     get: <T>(sql: string, ...values: Value[]) => prepare(sql).get(...values.map(toSqlValue)) as T | undefined,
     run: (sql: string, ...values: Value[]) => Number(prepare(sql).run(...values.map(toSqlValue)).changes),
 
@@ -112,6 +154,16 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
       const sql = `update ${table} set ${names.map(name => `"${name}" = ?`).join()}
           where ${keys.map(name => `"${name}" = ?`).join(' and ')}`
       return Number(prepare(sql).run(...names.map(name => toSqlValue(fields[name])), ...keys.map(name => toSqlValue(key[name]))).changes)
+    },
+
+    /** Runs a request that may read so many characters. Above that it throws a `ReadLimitError`. */
+    limitReads: <T>(maxLength: number, request: () => T): T => {
+      readableLength = maxLength
+      try {
+        return request()
+      } finally {
+        readableLength = Infinity
+      }
     },
 
     /** Saves either everything or nothing. Inside another transaction it is a part of that one. */

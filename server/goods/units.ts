@@ -5,6 +5,7 @@ import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { checkNameIsUnique, upsertRecord, earlierRecordID, deleteRowsOfEarlierTry } from '#server/requests/submission.ts'
 import { int, text } from '#server/requests/fields.ts'
+import { maxRows } from '#server/requests/limits.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
 /** Returns the id of the unit with this name, and adds the unit if it is new. Another user may have just added the same one. */
@@ -17,7 +18,7 @@ const name = text.transform(typed => typed.trim()).refine(Boolean)
 const isUnitUsed = (call: Call, UnitID: number) => findTablesReferencing(call, 'UnitID', UnitID, ['unit']).length > 0
 
 export const unitRoutes = [
-  get('/units', ({ db, StoreID }) => done(db.all<Unit>('select * from unit where StoreID = ? order by UnitID', StoreID)), everyone),
+  get('/units', ({ db, StoreID }) => done(db.all<Unit>('select * from unit where StoreID = ? order by UnitID limit ?', StoreID, maxRows)), everyone),
 
   post('/unit', z.object({ UnitName: name }), (call, { UnitName }) => {
     const earlierID = earlierRecordID(call, 'unit')

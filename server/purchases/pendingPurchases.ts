@@ -69,7 +69,7 @@ const selectFromDeliveriesSql = (expression: string, condition = '') =>
  * reserved before the supplier's owner proved their phone number, since it may come from a stranger.
  */
 export const findReservationsWithoutPurchase = (call: Call) => call.db.all<SupplierReservation>(`
-  select reserveorder.*, SupplierID, SupplierName, ${versionSql('reserveorder', 'XSDD')}, ${selectFromDeliveriesSql('max(OrderDate)')} as Delivered,
+  select reserveorder.*, substr(ProductNames, 1, 1000) as ProductNames, SupplierID, SupplierName, ${versionSql('reserveorder', 'XSDD')}, ${selectFromDeliveriesSql('max(OrderDate)')} as Delivered,
     (select round(total(${undeliveredTotalSql}), 2) from reserveorderproduct as line
       where line.StoreID = reserveorder.StoreID and line.OrderID = reserveorder.OrderID) as ToCome
   from ${mutualStorePairsSql('storelink')} cross join store as own on own.StoreID = pair.StoreID

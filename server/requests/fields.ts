@@ -95,8 +95,8 @@ export const ids = longText.transform(list => {
   return numbers.length > maxValuesPerList ? refuse('一次最多选择{}项', -1, maxValuesPerList) : numbers
 })
 
-/** Paths of pictures, joined by ";". The app sends them back as whole URLs. */
-export const pictures = longText.transform(addresses => picturePaths(addresses).join(';'))
+/** Paths of pictures, joined by ";". The app sends them back as whole URLs, and never more than nine. */
+export const pictures = longText.transform(addresses => picturePaths(addresses).slice(0, 20).join(';'))
 
 /** 1 or 0; the app also sends true and "false". */
 export const flag = createField((value): Flag => !isBlank(value) && (Number(value) || value === 'true') ? 1 : 0)

@@ -18,7 +18,7 @@ const limits = vi.hoisted((): Record<keyof typeof import('#server/requests/limit
   maxWaitingPublicRequests: 6, maxWaitingBytesPerUser: 10_000, maxUnreadReplyLength: 8000, maxConnectionsPerIP: 10, maxRequestTime: 200,
   maxIdleTime: 300, maxParallelHashes: 2,
   maxRecordBytesPerDay: 50_000, maxPictureBytesPerDay: 1e6, maxPortraitBytesPerDay: 1e5, minFreeDiskSpace: 1e6, maxRows: 4, maxForms: 2,
-  maxChoices: 4, maxPhones: 10,
+  maxChoices: 4, maxPhones: 10, maxReadLength: 200_000,
 }))
 vi.mock('#server/requests/limits.ts', () => limits)
 
@@ -129,6 +129,10 @@ const isAllowedByLimit: Record<keyof typeof limits, (amount: number) => boolean 
     const isAnswered = await isDone(api('GET', '/notice/1'))
     phone.destroy()
     return isAnswered
+  },
+  maxReadLength: letters => {
+    fill('unit', 1, { StoreID, UnitName: 'x'.repeat(letters) })
+    return isDone(api('GET', '/units'))
   },
   maxConnectionsPerIP: async count => {
     const opened = await Promise.all(Array.from({ length: count }, () => connectPhone()))

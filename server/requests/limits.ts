@@ -34,6 +34,12 @@ export const maxWaitingBytesPerUser = 50 * mega
 /** Characters of replies that a caller's phones haven't received yet. The list of all products of a large shop has ten million. */
 export const maxUnreadReplyLength = 30 * mega
 
+/**
+ * Characters that one request may read from the database. Somebody may have entered a gigabyte, which would end the server. The
+ * list of all products of a large shop has ten million.
+ */
+export const maxReadLength = 50 * mega
+
 /** Connections from one IP address, enough for a shop with a hundred phones. Not checked behind a proxy, which has limits of its own. */
 export const maxConnectionsPerIP = 1000
 /** Milliseconds in which a request must have arrived: enough for a picture over a bad connection. */

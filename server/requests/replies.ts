@@ -1,7 +1,7 @@
 import { ZodError } from 'zod'
 import { numberFieldLabels } from '#model/numberFieldLabels.ts'
 import { fillPlaceholders, saysNotFound, type Reply } from '#model/reply.ts'
-import { isDiskFullError } from '#server/data/db.ts'
+import { isDiskFullError, ReadLimitError } from '#server/data/db.ts'
 
 export const done = <T>(Data?: T): Reply<T> => ({ ret: 200, Data })
 export const created = <T>(Data?: T): Reply<T> => ({ ret: 201, Data })
@@ -44,6 +44,7 @@ export const refusalForError = (error: unknown): Reply | undefined => {
   if (error instanceof Refusal) return error.reply
   if (error instanceof ZodError) return invalidBodyReply(error)
   if (isDiskFullError(error)) return refusal('服务器的硬盘已满，没有保存，请联系管理员')
+  if (error instanceof ReadLimitError) return refusal('单据太多，请缩短日期范围')
   // A balance that keeps growing gets too large for a JavaScript number.
   return error instanceof RangeError && 'code' in error && error.code === 'ERR_OUT_OF_RANGE' ? refusal('数字太大，无法保存', -400) : undefined
 }

@@ -1,4 +1,5 @@
-import { openDb } from '#server/data/db.ts'
+import { openDb, ReadLimitError } from '#server/data/db.ts'
+import { maxReadLength } from '#server/requests/limits.ts'
 import { refusalForError } from '#server/requests/replies.ts'
 import { parseJsonOrText } from '#server/requests/body.ts'
 import type { Call } from '#server/requests/http.ts'
@@ -20,8 +21,10 @@ const runRequest = ({ route, raw, ...caller }: ReadRequest): ReadResult => {
   const call: Call = { ...caller, db, services, whenSaved: throwUnavailable }
   try {
     // In a transaction, so that all figures of a reply are from the same moment.
-    const reply = db.transaction(() => (routes.get(route) ?? throwUnavailable()).run(call, parseJsonOrText(raw.toString())))
-    return { reply: JSON.stringify(reply) }
+    const reply = JSON.stringify(db.transaction(() => (routes.get(route) ?? throwUnavailable()).run(call, parseJsonOrText(raw.toString()))))
+    // The reply passes through the server's memory.
+    if (reply.length > maxReadLength) throw new ReadLimitError()
+    return { reply }
   } catch (error) {
     const refusal = refusalForError(error)
     return refusal ? { reply: JSON.stringify(refusal) } : { error }

@@ -8,7 +8,7 @@ import { checkDataSetUnchanged, checkAccess, type Caller } from '#server/request
 import { refusal, refusalForError } from '#server/requests/replies.ts'
 import { parseJsonOrText } from '#server/requests/body.ts'
 import type { Call, Route } from '#server/requests/http.ts'
-import { maxWaitingBytesPerUser, maxWaitingPublicRequests, maxStaffBodySize, maxPublicBodySize, maxUnreadReplyLength } from '#server/requests/limits.ts'
+import { maxWaitingBytesPerUser, maxWaitingPublicRequests, maxStaffBodySize, maxPublicBodySize, maxReadLength, maxUnreadReplyLength } from '#server/requests/limits.ts'
 import { findSupportedLanguage } from '#server/requests/smsTexts.ts'
 import { createIdempotentRunner } from '#server/requests/idempotency.ts'
 import type { Services } from '#server/requests/services.ts'
@@ -130,7 +130,8 @@ export const createRouteHandlerFactory = (db: Db, services: Services, read?: Ret
           return {
             pendingReply: runOnce(
               call, route, sent,
-              (submission, rebasedBody) => runWithinDiskQuota(call, () => route.run({ ...call, submission }, rebasedBody)),
+              (submission, rebasedBody) =>
+                runWithinDiskQuota(call, () => db.limitReads(maxReadLength, () => route.run({ ...call, submission }, rebasedBody))),
             ),
           }
         })
