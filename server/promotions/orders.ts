@@ -38,7 +38,7 @@ const placeOrder = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, O
     'select OrderID, GeneralizeOfferID from generalizeofferorder where ID = ?',
     earlierRecordID(call, 'generalizeofferorder'),
   )
-  // Later, the seller may have packed the order already.
+  // Five minutes after an order was saved, the seller may already have packed it.
   if (before && !(call.submission?.isRecent && before.GeneralizeOfferID === GeneralizeOfferID)) refuse('这条记录已经保存过了，请打开它核对和修改')
   for (const table of ['generalizeofferorder', 'offerorderproduct']) deleteRowsOfEarlierTry(call, table)
   const OrderID = before?.OrderID ?? assignNumber({ db, StoreID: SalesStoreID }, 'TGD')

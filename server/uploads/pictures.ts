@@ -100,7 +100,7 @@ const readHead = async (path: string) => {
 }
 
 /**
- * Keeps an uploaded file if it is a picture. A portrait is deleted with its user, any other picture with the store. Returns
+ * Keeps an uploaded file if it is a picture. A portrait belongs to its user, any other picture to the store. Returns
  * the path for records.
  */
 export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, temporaryPath: string, belongsToUser: boolean) => {
@@ -136,7 +136,7 @@ export const createPictureCopier = (call: Call) => {
   })
   const copyPicture = (path: string) => {
     const { Size } = db.get<{ Size: number }>('select Size from picture where Path = ?', path) ?? { Size: 0 }
-    // The picture was deleted with its store.
+    // The picture was deleted.
     if (!Size) return []
     checkUploadQuota(call, Size, planned)
     planned += Size

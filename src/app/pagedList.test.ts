@@ -56,7 +56,7 @@ it('a list that the server refuses has the server\'s reason as its state', async
   expect(list.state).toEqual({ refusal: '该门店已被禁用，请联系管理员' })
 })
 
-it('a list that starts again scrolls to its beginning at once, and once more if it then has other rows, but not for one more row', async () => {
+it('a list that starts again scrolls to its beginning at once, and once more when other rows arrive, but not if only one was added', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()
