@@ -235,7 +235,9 @@ test('in the picture of a sale, a Uyghur product name runs from right to left, b
 })
 
 test('an order of the online mall is shipped once despite a double tap, and its tracking number is saved without spaces', async () => {
-  addDemoMallOrders(site.db, store.StoreID, new Date())
+  // The newest order is dated an hour before the given time. An hour ago may be last month, which the page doesn't show.
+  const inAnHour = new Date(Date.now() + 3_600_000)
+  addDemoMallOrders(site.db, store.StoreID, inAnHour)
   const page = await store.openPage('/pages/personal/pages/myshop/detail')
   const { tap, expectPage } = phoneActions(page)
   const sent: string[] = []
