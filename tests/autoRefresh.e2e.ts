@@ -85,10 +85,11 @@ test.each([
 test('on a phone whose clock is an hour fast, a sale before midnight is dated today and listed under today', async () => {
   await sell(3, '2024-07-15')
   const page = await store.openPage('/pages/index/billing/billing')
-  await freezeAllClocks(page, '2024-07-15T23:30:00')
-  await page.clock.setFixedTime('2024-07-16T00:30:00')
+  const { pickGoods, tap, button, expectText } = documentActions(page)
+  // If the clock changes while the form opens, the form keeps its date, as if the user had chosen it.
+  await button('选择货品').waitFor()
+  await freezeAllClocks(page, '2024-07-15T23:30:00', '2024-07-16T00:30:00')
   await page.reload()
-  const { pickGoods, tap, expectText } = documentActions(page)
   await pickGoods('大米', '4')
   await tap('确认保存')
   await expectNotice(page, '保存单据成功')

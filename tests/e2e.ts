@@ -75,11 +75,14 @@ export const startTestSite = async (overrides: Partial<Services> = {}, settings:
 
 /**
  * Stops the clocks of the server and the phone at `time` until the test ends. The phone needs both, since it follows the
- * server's clock.
+ * server's clock. `phoneTime` is for a phone whose clock is wrong.
  */
-export const freezeAllClocks = async (page: Page, time: string) => {
+export const freezeAllClocks = async (page: Page, time: string, phoneTime = time) => {
+  // Playwright reads the server's clock when it sets the phone's. If the server's clock is weeks behind by then, the phone's
+  // timers may stand still after a reload.
+  vi.useRealTimers()
+  await page.clock.setFixedTime(phoneTime)
   vi.setSystemTime(time)
-  await page.clock.setFixedTime(time)
 }
 
 /** Pages below the top one stay in the document, but are hidden. */
