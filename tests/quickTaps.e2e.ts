@@ -222,9 +222,9 @@ test('a document gets the year in the middle of the date picker, even if its whe
     await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
     await page.waitForTimeout(delay)
     const yearInMiddle = await pressed.evaluate((element: HTMLElement) => {
-      const frame = document.querySelector('.van-picker__frame')?.getBoundingClientRect()
-      const middle = frame && document.elementsFromPoint(frame.x + frame.width / 6, frame.y + frame.height / 2)
-        .find(part => part.matches('li'))
+      const frame = document.querySelector('.van-picker__frame')?.getBoundingClientRect() ?? new DOMRect()
+      const middle = [...document.querySelectorAll('.van-picker-column:first-child li')]
+        .find(entry => entry.getBoundingClientRect().bottom > frame.y + frame.height / 2)
       element.click()
       return middle?.textContent
     })
