@@ -93,20 +93,20 @@ test('if the files of an update arrive only in part, the app can still start off
   await expect.poll(() => listCachedFiles(page)).toEqual(expect.arrayContaining(['/', expect.stringContaining('zh_TW')]))
 
   const assets = join(dist, 'assets')
-  const files = ['first', 'login', 'zh_TW']
-    .map(name => readdirSync(assets).find(file => file.startsWith(`${name}-`) && file.endsWith('.js')) ?? '')
-  const withNewFileNames = (text: string) => files.reduce((changed, file) => changed.replaceAll(file, file.replace('-', '-newer')), text)
-  for (const file of files) writeFileSync(join(assets, withNewFileNames(file)), withNewFileNames(readFileSync(join(assets, file), 'utf8')))
+  const withNewFileNames = (text: string) => text.replaceAll(/-(?=[\w-]{8}\.js)/g, '-newer')
+  for (const file of readdirSync(assets).filter(name => name.endsWith('.js'))) {
+    writeFileSync(join(assets, withNewFileNames(file)), withNewFileNames(readFileSync(join(assets, file), 'utf8')))
+  }
   const start = join(dist, 'index.html')
   writeFileSync(start, withNewFileNames(readFileSync(start, 'utf8')))
   const [answer] = site.server.server.listeners('request') as RequestListener[]
-  const heldFiles = new Map(['login', 'zh_TW'].map(name => [name, Promise.withResolvers<void>()]))
-  site.server.server.removeAllListeners('request').on('request', async (call, reply) => {
-    for (const [name, { promise }] of heldFiles) if (call.url?.includes(`${name}-newer`)) await promise
-    answer?.(call, reply)
-  })
 
-  for (const [arrivedFile, stalledFile] of [['first', 'login'], ['login', 'zh_TW']] as const) {
+  for (const [arrivedFile, stalledFile] of [['first', 'zh_TW'], ['zh_TW', 'login']] as const) {
+    const connectionRestored = Promise.withResolvers<void>()
+    site.server.server.removeAllListeners('request').on('request', async (call, reply) => {
+      if (call.url?.includes(`${stalledFile}-newer`)) await connectionRestored.promise
+      answer?.(call, reply)
+    })
     await page.reload({ waitUntil: 'commit' })
     await expect.poll(() => listCachedFiles(page)).toContainEqual(expect.stringContaining(`${arrivedFile}-newer`))
     await page.waitForTimeout(500)
@@ -114,7 +114,7 @@ test('if the files of an update arrive only in part, the app can still start off
     await page.reload()
     await page.locator(topPage).getByText('立即登錄').waitFor()
     await page.context().setOffline(false)
-    heldFiles.get(stalledFile)?.resolve()
+    connectionRestored.resolve()
   }
   await page.reload()
   await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('first-newer')
