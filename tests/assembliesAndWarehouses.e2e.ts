@@ -87,7 +87,7 @@ test('a product can be assembled from its parts and taken apart, but an assembly
   await screen.getByText('拆分数量').waitFor()
   await tap('确认保存')
   await expectNotice(page, '保存成功')
-  expect(await fetchStock()).toEqual([3, 16, 0])
+  await expect.poll(fetchStock).toEqual([3, 16, 0])
 })
 
 test('a second warehouse can be added and disabled, but the main warehouse can\'t be disabled or deleted', async () => {

@@ -78,7 +78,7 @@ test('if the app ends right after saving a sale and its form comes back, saving 
   await tap('再记一笔')
   await page.getByRole('option', { name: '另记一张' }).tap()
   await expectNotice(page, '保存单据成功')
-  expect(findLastSales()).toEqual([{ CustomerID: retailCustomerID, TotalPrice: 60 }, { CustomerID: 1, TotalPrice: 60 }])
+  await expect.poll(findLastSales).toEqual([{ CustomerID: retailCustomerID, TotalPrice: 60 }, { CustomerID: 1, TotalPrice: 60 }])
 })
 
 test('a new or edited receipt whose reply got lost can be saved again: the debt that its first try has settled still counts as open', async () => {

@@ -83,7 +83,7 @@ test('an expense claim is saved only once despite a double tap, and marking it a
   await view.screen.locator('.picture').nth(1).getByRole('button', { name: '删除' }).tap()
   await view.tap('保存')
   await expectNotice(view.page, '保存成功')
-  expect((await fetchClaims())[0]?.Files).toBe(claim?.Files.split(';')[0])
+  await expect.poll(async () => (await fetchClaims())[0]?.Files).toBe(claim?.Files.split(';')[0])
 })
 
 test('if the server has lost a picture of an expense claim, the form removes it and can be saved', async () => {

@@ -57,13 +57,16 @@ const beginExpense = async (page: Page, amount: string) => {
   await amountField(page).fill(amount)
 }
 
+/** A request that the page has sent before may already have opened a dialog, which then covers the button. */
+const saveUnlessDialogIsOpen = (page: Page) => phoneActions(page).button('再记一笔').tap({ timeout: 3000 }).catch(() => {})
+
 /** A phone that shows the first store, on which the user has begun an expense of 8 in the second store. */
 const openPhoneWithExpenseInSecondStore = async (person: typeof owner) => {
   const page = await openSignedInPhone(person, secondStoreID)
   await beginExpense(page, '8')
   // As if another tab of this phone had switched to the first store.
   site.db.update('session', { StoreID: store.StoreID }, { UserID: person.UserID })
-  await phoneActions(page).tap('再记一笔')
+  await saveUnlessDialogIsOpen(page)
   await confirmDialog(page, '门店已切换')
   await phoneActions(page).tap(/^晨光百货/)
   await phoneActions(page).expectPage('index/index')
@@ -107,7 +110,7 @@ test('after a store\'s data were deleted, its unfinished forms are discarded wit
   await amountField(page).fill('30')
 
   await deleteStoreData()
-  await tap('再记一笔')
+  await saveUnlessDialogIsOpen(page)
   await confirmDialog(page, '登录已过期')
   await signInAgain(page, seller)
   await expectDataDeleted(page)

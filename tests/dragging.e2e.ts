@@ -101,6 +101,8 @@ test.each([
   await expectPage('index/index')
   await page.goto(`${site.url}/#/pages/${route}`)
   await screen.getByRole('tab', { name: last }).tap()
+  await screen.getByRole('tab', { name: last, selected: true }).waitFor()
+  await screen.getByText(/^(无记录|暂无公告信息)$/).waitFor()
   await drag(page, [100, 400], [200, 0])
   await screen.getByRole('tab', { name: before, selected: true }).waitFor()
   await page.waitForTimeout(500)

@@ -59,7 +59,7 @@ test('a unit that is added while a product is being created is selected for it; 
   await expectPage('goods/crud/add')
   await screen.getByText('桶', { exact: true }).waitFor()
   await tap('保存')
-  await expectNotice(page, '添加成功')
+  await expectPage('goods/crud/detail')
   const [paint] = await searchGoods('乳胶漆')
   expect(await fetchProduct(paint?.ProductID ?? 0)).toMatchObject({ unitName: '桶', BarCode: 'PAINT-00001-M' })
 })

@@ -63,7 +63,7 @@ test('returning products of a sale on credit first lowers the customer\'s debt, 
   await expectText('￥330.00')
   await tap('确认保存')
   await expectNotice(page, '保存单据成功')
-  expect(await fetchDebt(CustomerID)).toBe(0)
+  await expect.poll(() => fetchDebt(CustomerID)).toBe(0)
   await page.locator(`${topPage}[data-route="pages/detail/sales/saleOrder/saleOrder"]`).waitFor()
   await tap('退货')
   await expectNotice(page, '该单据的货品已全部退回')

@@ -155,7 +155,7 @@ test('changing the quantity of a sale on credit doesn\'t make it paid; a product
   // On some phones a tap on a button leaves the focus in the field.
   await page.locator(topPage).getByRole('button', { name: '再记一笔' }).evaluate((button: HTMLElement) => { button.click() })
   await expectNotice(page, '保存单据成功')
-  expect(await fetchCash()).toBe(before + 80)
+  await expect.poll(fetchCash).toBe(before + 80)
   expect(site.db.get('select Price, TotalPrice from saleorderproduct where ProductID = ?', tape.ProductID))
     .toEqual({ Price: 12.5, TotalPrice: 50 })
 })

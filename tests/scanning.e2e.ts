@@ -401,8 +401,9 @@ test('a product scanned into a saved sale isn\'t lost when the page receives the
     await call.fallback()
   })
   await page.evaluate(() => dispatchEvent(new Event('online')))
+  const pricesRequested = page.waitForRequest('**/ProductPrice/*')
   await tap('修改')
-  await page.waitForRequest('**/ProductPrice/*')
+  await pricesRequested
   await scan('啤酒')
   await expectTotal('7.50')
   await tap('确认保存')

@@ -94,7 +94,7 @@ test('an account keeps its long number, its payment code, and money that comes i
   await field('当前余额').fill('0')
   await tap('确认保存')
   await expectNotice(page, '编辑成功')
-  expect(await findAccount('工商银行')).toMatchObject({ Balance: 0, QRCode: '' })
+  await expect.poll(() => findAccount('工商银行')).toMatchObject({ Balance: 0, QRCode: '' })
   await tap('工商银行')
   await tap('删除')
   await confirm()

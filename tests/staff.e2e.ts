@@ -98,6 +98,7 @@ test('a new salesperson can sell but sees no profit; another role, or the end of
   await expectNotice(ownerPage, '加入成功')
   await owner.expectText('小孙')
   await ownerPage.goto(`${site.url}/#/pages/report/pages/report/saleAchieveStat/saleAchieveStat`)
+  await owner.screen.getByRole('tab', { name: '本年' }).tap()
   await owner.expectText('小李(离职)')
   expect(await owner.screen.innerText()).not.toContain('小孙')
 })

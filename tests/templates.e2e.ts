@@ -150,7 +150,7 @@ test('a template for reservations keeps quantities with four decimals, and the c
   await second.tap('保存')
   await second.expectText('数量：1.2346')
   await second.tap('填入我的修改')
-  expect(await second.screen.getByPlaceholder('请输入模板名称').inputValue()).toBe('茶楼二店')
+  await expect.poll(() => second.screen.getByPlaceholder('请输入模板名称').inputValue()).toBe('茶楼二店')
   await second.tap('开单')
   await second.confirm()
   await second.expectText('总计金额￥250.00')

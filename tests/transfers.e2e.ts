@@ -151,7 +151,7 @@ test('a transfer can be confirmed in parts, and the second warehouse can take in
   await quantityField.fill('6')
   await tap('确认入库')
   await expectNotice(page, '保存成功')
-  expect((await fetchStockAndCash()).slice(0, 2)).toEqual([4, 6])
+  await expect.poll(async () => (await fetchStockAndCash()).slice(0, 2)).toEqual([4, 6])
 
   // Three pieces leave, but the reply gets lost. When the phone wakes up, it must notice this, and offer only the last piece.
   await screen.getByRole('tab', { name: '出库', exact: true }).tap()
@@ -165,7 +165,7 @@ test('a transfer can be confirmed in parts, and the second warehouse can take in
   expect(await quantityField.inputValue()).toBe('1')
   await tap('确认出库')
   await expectNotice(page, '保存成功')
-  expect((await fetchStockAndCash())[0]).toBe(0)
+  await expect.poll(async () => (await fetchStockAndCash())[0]).toBe(0)
 })
 
 test('products that are sold but still wait to leave the warehouse can\'t be sold again', async () => {

@@ -60,7 +60,7 @@ test('if amounts are typed into the same field for one document after the other,
   for (const sum of ['30', '45']) await typeInto(/./, sum)
   expect(site.db.all('select TotalPriceFinal, Pay from salesorder order by OrderID'))
     .toEqual([{ TotalPriceFinal: 45, Pay: 45 }, { TotalPriceFinal: 70, Pay: 70 }])
-  expect(site.db.all('select Pay from otherexpenditure order by OrderID')).toEqual([{ Pay: 30 }, { Pay: 45 }])
+  await expect.poll(() => site.db.all('select Pay from otherexpenditure order by OrderID')).toEqual([{ Pay: 30 }, { Pay: 45 }])
 })
 
 test('typing doesn\'t change fields that are covered by a sheet or being saved', async () => {
