@@ -66,6 +66,22 @@ test('a list of today\'s documents keeps its scroll position when it refreshes, 
   await expectText('1笔 ￥5.00')
 })
 
+test('a list that is scrolled to its end while it refreshes on a slow connection then loads the next rows', async () => {
+  for (let worth = 1; worth <= 21; worth++) await sell(worth, '2022-04-01')
+  const { page, screen, wakeOn, expectText } = await open('/pages/detail/detail', '2022-04-01')
+  await expectText('21笔 ￥231.00')
+  const endReached = Promise.withResolvers<void>()
+  await page.route('**/salesorder/statis/list/check/*', async call => {
+    await endReached.promise
+    await call.continue()
+  })
+  await wakeOn('2022-04-01')
+  await screen.locator('main').evaluate(main => { main.scrollTop = main.scrollHeight })
+  await page.waitForTimeout(300)
+  endReached.resolve()
+  await expectText('￥1.00')
+})
+
 test.each([
   ['the form of a new receipt', '/pages/index/billing/billing?hover=0&saleButtonTag=3'],
   ['a saved sale', '/pages/detail/sales/saleOrder/saleOrder?orderID=1'],

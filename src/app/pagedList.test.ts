@@ -104,6 +104,18 @@ it('a list has each row once, even if rows are added and deleted while it is ope
   expect(list.rows).toEqual([0, ...numbers(45).slice(1)])
 })
 
+it('a list that is refreshed twice is loading until the second reply, so that its end then asks for the next rows', async () => {
+  const list = createPagedList(read, row => row)
+  void list.restart()
+  await answerLast()
+  void list.refresh()
+  void list.refresh()
+  await asked[1]?.answer()
+  expect(list.state).toBe('loading')
+  await answerLast()
+  expect(list.state).toBe('more')
+})
+
 it('a list that is refreshed after one of its rows was deleted keeps its length, and so its scroll position', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()

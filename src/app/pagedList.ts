@@ -6,10 +6,10 @@ import { MaxPageSize, PageSize } from '#src/runtime/settings.ts'
 import { waitUntilComposed } from '#src/utils/composing.ts'
 
 /**
- * What a list shows below its rows. `first`: the first rows are loading; `more`: there are further rows; `refusal`: the
- * server's reason for sending none.
+ * What a list shows below its rows. `first`: the first rows are loading; `loading`: rows are shown while a request runs;
+ * `more`: there are further rows; `refusal`: the server's reason for sending none.
  */
-export type ListState = 'first' | 'more' | 'end' | 'failed' | { refusal: string }
+export type ListState = 'first' | 'loading' | 'more' | 'end' | 'failed' | { refusal: string }
 
 /** The state of a list after a reply without rows. */
 export const failedState = (reply: Reply): ListState => reply.ret < 0 ? { refusal: refusalReason(reply) } : 'failed'
@@ -57,8 +57,10 @@ export const createPagedList = <Row>(
     const thisRequest = ++latestRequest
     pendingPage = query.Page
     retry = undefined
-    // A complete list stays in state `end` during a refresh, so that its end doesn't flicker.
-    if (isOutdated || list.state !== 'end') list.state = list.rows.length ? 'more' : 'first'
+    // When the state changes, `ListEnd` checks again whether the end is visible. So if the user reaches the end while this
+    // request runs, the change from `loading` to `more` loads the next rows. A complete list stays in state `end`, so that its
+    // end doesn't flicker.
+    if (isOutdated || list.state !== 'end') list.state = list.rows.length ? 'loading' : 'first'
     const { Data = [], ...answer } = await read(query)
     if (!Data.length && list.rows.length) await waitUntilComposed()
     if (thisRequest !== latestRequest) return
