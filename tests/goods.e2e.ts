@@ -66,7 +66,7 @@ test('a unit that is added while a product is being created is selected for it; 
 
 test('renaming a product doesn\'t undo a sale made in the meantime; a product that was sold can\'t be deleted, and its sales are shown', async () => {
   const oil = await store.addGoods({ ProductName: '菜油', Spec: '5L', Amount: 20, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })
-  const { tap, field, page, expectPage, expectText } = await openGoods(`detail?id=${oil.ProductID}`)
+  const { tap, field, page, screen, expectPage, expectText } = await openGoods(`detail?id=${oil.ProductID}`)
   await tap('编辑')
   await field('货品名称').fill('菜籽油')
   await store.sell(oil, 5, 1)
@@ -82,6 +82,10 @@ test('renaming a product doesn\'t undo a sale made in the meantime; a product th
   await expectPage('goods/entryRecord/entryRecord')
   expect(page.url()).toContain('switchTab=0')
   await expectText('规格：5L')
+  // On a slow connection, a tap on a sale that is still shown under "returns" would open a return with the same number.
+  await page.route('**/salereturnorderproductofdetailspagelist/**', () => {})
+  await screen.getByRole('tab', { name: '销售退货' }).tap()
+  await screen.getByText('规格：5L').waitFor({ state: 'detached', timeout: 5000 })
 })
 
 test('if the reply to a changed cost gets lost, the product can be corrected and saved again', async () => {

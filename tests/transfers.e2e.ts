@@ -142,6 +142,10 @@ test('a transfer can be confirmed in parts, and the second warehouse can take in
   await expectNotice(page, '保存成功')
   await screen.getByRole('button', { name: /^调拨单 DBD.*剩余.*4/ }).waitFor()
 
+  await page.route('**/stockins/*', async call => {
+    await page.waitForTimeout(600)
+    await call.continue()
+  }, { times: 1 })
   await screen.getByRole('tab', { name: '入库', exact: true }).tap()
   await tap(/^调拨单 DBD/)
   const quantityField = screen.getByRole('textbox', { name: '数量 茶杯' })
