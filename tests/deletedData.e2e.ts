@@ -57,16 +57,13 @@ const beginExpense = async (page: Page, amount: string) => {
   await amountField(page).fill(amount)
 }
 
-/** A request that the page has sent before may already have opened a dialog, which then covers the button. */
-const saveUnlessDialogIsOpen = (page: Page) => phoneActions(page).button('再记一笔').tap({ timeout: 3000 }).catch(() => {})
-
 /** A phone that shows the first store, on which the user has begun an expense of 8 in the second store. */
 const openPhoneWithExpenseInSecondStore = async (person: typeof owner) => {
   const page = await openSignedInPhone(person, secondStoreID)
   await beginExpense(page, '8')
   // As if another tab of this phone had switched to the first store.
   site.db.update('session', { StoreID: store.StoreID }, { UserID: person.UserID })
-  await saveUnlessDialogIsOpen(page)
+  await phoneActions(page).tapUnlessCovered('再记一笔')
   await confirmDialog(page, '门店已切换')
   await phoneActions(page).tap(/^晨光百货/)
   await phoneActions(page).expectPage('index/index')
@@ -103,14 +100,14 @@ const expectDataDeleted = async (page: Page) => {
 test('after a store\'s data were deleted, its unfinished forms are discarded with a notice, and those of another store are kept', async () => {
   const seller = addManager('小赵', '13900000031')
   const page = await openPhoneWithExpenseInSecondStore(seller)
-  const { tap } = phoneActions(page)
+  const { tap, tapUnlessCovered } = phoneActions(page)
   await page.goto(`${site.url}/#/pages/index/billing/billing`)
   await documentActions(page).pickGoods('龙井', '2')
   await phoneActions(page).screen.getByRole('tab', { name: '支出' }).tap()
   await amountField(page).fill('30')
 
   await deleteStoreData()
-  await saveUnlessDialogIsOpen(page)
+  await tapUnlessCovered('再记一笔')
   await confirmDialog(page, '登录已过期')
   await signInAgain(page, seller)
   await expectDataDeleted(page)
@@ -128,6 +125,8 @@ test('after a store\'s data were deleted, a phone that still shows an old docume
   const { tap, confirm, expectPage } = phoneActions(page)
   await page.goto(`${site.url}/#/pages/detail/funds/expense/expense?id=${await addExpense(3000)}`)
   await phoneActions(page).button('删除').waitFor()
+  // The page is still loading data. If these requests were refused, a dialog would cover the button.
+  await page.waitForTimeout(300)
   await deleteStoreData()
   await tap('删除')
   await confirm()

@@ -236,8 +236,9 @@ export const fillStoreDeletionDialog = async (site: Pick<Awaited<ReturnType<type
   const dialog = page.getByRole('dialog', { name: '确认删除' })
   const type = (name: string, text: string) => dialog.getByRole('textbox', { name }).fill(text)
   await type('手机号码', '13800000001')
-  const imageCode = dialog.locator('img[src^="data:image/jpg"]')
-  await imageCode.waitFor()
+  // The dialog first shows the picture of the page, and then loads its own.
+  await dialog.locator('img[src^="data:image/jpg"]').waitFor()
+  await page.waitForTimeout(300)
   await expect.poll(async () => {
     await type(
       '输入图形验证码',

@@ -186,6 +186,7 @@ test('on the home page, scanning a known bar code starts a sale, an unknown one 
 
   const storekeeper = await store.openPage(home, store.signIn(store.addEmployee('老仓', 5)))
   await phoneActions(storekeeper).answerDialog('知道了')
+  await storekeeper.getByRole('dialog').waitFor({ state: 'hidden' })
   await scan('6901234567892', storekeeper)
   await phoneActions(storekeeper).expectPage('goods/crud/detail')
 })
@@ -202,6 +203,6 @@ test('an owner who switches to another store gets its home page, and no page of 
   await screen.getByRole('button', { name: '星光文具' }).tap()
   await screen.getByRole('heading', { name: '星光文具' }).waitFor()
   expect(await page.locator('.page').count()).toBe(1)
-  expect(site.db.get('select LastStoreID, DefaultStoreID from user where UserID = ?', store.owner.userId))
+  await expect.poll(() => site.db.get('select LastStoreID, DefaultStoreID from user where UserID = ?', store.owner.userId))
     .toEqual({ LastStoreID: secondStoreID, DefaultStoreID: secondStoreID })
 })

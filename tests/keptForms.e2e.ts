@@ -111,12 +111,12 @@ test('if a user has to sign in again while saving a sale, the form is kept and t
 
 test('a customer who is saved right after signing in again is included in the number of customers on the home page', async () => {
   const page = await openSignedInPhone(owner)
-  const { tap, field, confirm, expectPage, screen } = phoneActions(page)
+  const { tap, tapUnlessCovered, field, confirm, expectPage, screen } = phoneActions(page)
   await page.evaluate(() => { location.hash = '#/pages/index/guest/crud/add' })
   await expectPage('index/guest/crud/add')
   await field('客户名称').fill('李四')
   site.db.run('delete from session where UserID = ?', owner.UserID)
-  await tap('保存')
+  await tapUnlessCovered('保存')
   await confirm()
   await signIn(page, owner)
   await expectPage('index/guest/crud/add')

@@ -27,10 +27,12 @@ test.each([
   ['the list of customers with debts', '/pages/index/guest/guest', '蓝天', '蓝天幼儿园没有欠款', customerPage],
   ['the list of suppliers with debts', '/pages/index/supplier/supplier', '粮油', '粮油店没有欠款', 'index/supplier/crud/detail'],
 ])('if a search in %s finds only a record that is hidden there, the page says why it is hidden, and a tap opens it', async (_, address, search, reason, record) => {
-  const { screen, tap, expectPage, expectText } = phoneActions(
+  const { page, screen, tap, expectPage, expectText } = phoneActions(
     await store.openPage(address, { ...store.owner, guestDebt: true, supplierSetting: true }),
   )
   await screen.getByRole('searchbox').fill(search)
+  // The list is searched, and so drawn again, a moment after the last key press.
+  await page.waitForTimeout(500)
   await expectText(reason)
   if (address.includes('sales_sale')) await expectText('共0 种库存大于0货品')
   expect(await screen.getByText('无记录').count()).toBe(0)

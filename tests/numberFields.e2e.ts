@@ -82,7 +82,7 @@ test('number fields accept pasted amounts with separators and refuse other text;
   await expectNotice(sale.page, '折后应收大于或等于1亿，超出界限')
   await sale.field('折后应收').fill('12345678')
   await sale.tap('确认保存')
-  await expectNotice(sale.page, '保存')
+  await expectNotice(sale.page, '保存单据成功')
   expect((await store.callApi<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).SalesOrder)
     .toMatchObject({ TotalPriceFinal: 12345678, Pay: 12345678 })
 })

@@ -28,7 +28,7 @@ test('a long list of customers loads part by part, even after a failed request, 
   await expectRow('客户26号')
   await page.unroute('**/customer/search/list/**')
   await screen.getByRole('button', { name: '重试' }).tap()
-  await screen.getByText('加载中...').waitFor({ state: 'attached' })
+  await expectRow('客户25号')
   await scrollToEnd()
   await expectRow('客户6号')
   await scrollToEnd()
@@ -172,6 +172,8 @@ test('a second receipt from the same statement starts with the debt that the fir
   const CustomerID = await addCustomer({ Name: '赵总', Receivables: 1950 })
   const { screen, tap, expectPage, expectText } = phoneActions(await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
   const openReceipt = () => screen.getByRole('button', { name: '收款', exact: true }).tap()
+  // These fields appear late, and move the buttons below them.
+  await expectText('会员级别')
   await tap('对账单')
   await expectPage('index/guest/crud/checkAccount')
   await openReceipt()

@@ -17,6 +17,8 @@ export const phoneActions = (page: Page) => {
     screen,
     button,
     tap,
+    /** Taps a button, unless the reply to an earlier request has already opened a dialog over it. */
+    tapUnlessCovered: (name: string) => button(name).tap({ timeout: 10_000 }).catch(() => {}),
     tickCheckbox,
     /** Finds a field by its label; `type` finds it by its placeholder. */
     field: (name: string) => screen.getByRole('textbox', { name }),

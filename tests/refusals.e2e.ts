@@ -97,6 +97,7 @@ const openAssembly = async (action: '组合' | '拆分', goods: Product) => {
   const page = await openActions(`/pages/goods/crud/detail?id=${whole.ProductID}`)
   await page.tap(action)
   await page.expectPage('assemble/productassemble/productassemble')
+  await page.expectText(/^库存/)
   await page.screen.getByRole('textbox', { name: '数量', exact: true }).fill('3')
   return page
 }
