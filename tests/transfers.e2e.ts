@@ -142,6 +142,7 @@ test('a transfer can be confirmed in parts, and the second warehouse can take in
   await expectNotice(page, '保存成功')
   await screen.getByRole('button', { name: /^调拨单 DBD.*剩余.*4/ }).waitFor()
 
+  // Until the late reply arrives, the same transfer must not be tapped in the list of what still has to leave.
   await page.route('**/stockins/*', async call => {
     await page.waitForTimeout(600)
     await call.continue()
